@@ -14,7 +14,7 @@ const SETTINGS = ['/__/firebase/init.json', '/deployment.json'];
 /** The addresses of the application's page. An installed application starts at `/index.html`. */
 const PAGE = ['/', '/index.html'];
 
-/** Built files never change: their names contain a hash of their content. */
+/** Files in `/assets/` never change: their names contain a hash of their content. */
 const mayChange = (file: string) => !file.startsWith('/assets/');
 
 /** In ms. If the network takes longer, the cache is used: in a cold room, packets get lost without an error. */

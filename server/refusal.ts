@@ -40,7 +40,7 @@ export class Refusal extends Error {
   }
 }
 
-/** An excerpt of invalid input, for the error message. */
+/** An excerpt of invalid text, or the type of other invalid input, for the error message. */
 export const shown = (input: unknown): string =>
   typeof input === 'string' ? input.slice(0, 200) : `something of type ${typeof input}`;
 

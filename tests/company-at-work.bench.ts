@@ -116,7 +116,7 @@ async function time(
       // The page's security policy forbids `eval`, so the debugger evaluates the condition.
       const isThere = async () =>
         (await client.send('Runtime.evaluate', { expression: condition })).result.value;
-      // Do not fail after a timeout: the other times are still needed.
+      // After the time limit, do not fail the test: the other measurements are still needed.
       while (!(await isThere()) && Date.now() - began < MAX_WAIT) await page.waitForTimeout(50);
       const taken = Date.now() - began;
       return `${name} ${taken < MAX_WAIT ? timeText(taken).trim() : `NOT within ${MAX_WAIT / 1000} s`}`;

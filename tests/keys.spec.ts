@@ -230,7 +230,7 @@ test('on a phone, the first digit replaces the old price, and the next ones are 
   await expect(page.locator('#price-new')).toHaveValue('12.5');
   for (const _ of '.5') await page.locator(keypad).locator('[data-key=DEL]').tap();
   await page.locator('#price-new').tap();
-  // The second 1 is appended to the first.
+  // The first digit replaces the old price. The next ones are appended to it.
   await press(page, keypad, ['1', '1', '.', '5']);
   await expect(page.locator('#price-new')).toHaveValue('11.5');
   await press(page, keypad, ['CONFERMA OK']);

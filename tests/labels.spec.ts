@@ -355,7 +355,7 @@ test('the labels screen keeps search and category when the user changes store', 
   await page.locator('#search-operative-labels').fill('pe');
   const shown = page.locator('.label-product strong');
   await expect(shown).toHaveText(['🥗 Pesto']);
-  // Chiosco has no fresh products, so the screen shows all categories there.
+  // The user has chosen fresh products. The store Chiosco has none, so the screen shows all its categories instead.
   for (const [name, products] of [
     ['Bar', ['🥗 Pesto']],
     ['Chiosco', ['❄️ Pesce']],

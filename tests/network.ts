@@ -15,7 +15,7 @@ export interface Network {
   abandonOpen(): void;
   /** Closes all connections. New ones are closed immediately. */
   cut(): void;
-  /** Everything works again, on new connections. */
+  /** Ends the fault, and closes all connections. New ones work again. */
   mend(): void;
 }
 

@@ -102,7 +102,8 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toBeUndefined();
   await create(manager, 'cook@example.com', 'something else');
   await expect(dialogText(manager)).toContainText('L’account ha un’altra password');
-  // Even if the passwords differ, the user keeps the account ID, and with it the certificates.
+  // The account has another password than the manager has typed. The user still keeps the account ID, and with it the
+  // certificates.
   await pressDialogButton(manager, 'Sì, aggiorna');
   await pressDialogButton(manager);
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });

@@ -121,7 +121,7 @@ export const setPageLanguage = (page: Page, language: 'it' | 'en') =>
     language,
   );
 
-/** The equipment that `readOffline` needs. */
+/** The fridge whose temperature `readOffline` saves. The test has to add it to the store first. */
 export const MINIBAR = {
   'macchinari/1': { name: 'Frigobar', min: 0, max: 8, photoRule: 'NONE' },
 };

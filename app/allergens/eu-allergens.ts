@@ -254,7 +254,7 @@ export function allParts(parts: readonly string[], partsOf: (id: string) => read
   return [...found];
 }
 
-/** Adds the name to an entry that is only an icon. */
+/** Adds the allergen's name to an entry that is only an icon. */
 const inWords = (entry: string) =>
   /\p{L}/u.test(entry)
     ? entry

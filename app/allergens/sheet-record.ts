@@ -42,7 +42,9 @@ export interface AllergenSheet {
   categoria?: SheetCategory;
   /** Whether the sheet was typed in. Otherwise it is the file at `file_url`. */
   is_digital: boolean;
-  /** When it was last saved, in epoch ms: the device's time or, if its clock is known to be wrong, the server's. */
+  /**
+   * When the sheet was last saved, in epoch ms: the device's time or, if its clock is known to be wrong, the server's.
+   */
   timestamp_modifica?: number;
   /** When the sheet was created. Old sheets store a number instead of a `Timestamp`. */
   timestamp_creazione?: Timestamp | number;

@@ -12,7 +12,7 @@ export const nameAmong = (others: readonly string[], email: string) =>
 
 /**
  * Returns all users with a role, as options of a list. Asks the server, since the cache may lack some. The server
- * allows this only to office users.
+ * allows this only to managers, receptionists and technicians.
  */
 export async function readColleagues(sign = '') {
   const { docs } = await readOnServer(roleRecords());

@@ -113,7 +113,7 @@ async function readRelevantRecords(tasks: CleaningTask[]) {
   return [...(today.filter(({ type }) => type === 'pulizia') as CleaningRecord[]), ...before.flat()];
 }
 
-/** The chosen store. The choice lasts until the page is reloaded. */
+/** The chosen store, or `undefined` for all. The choice lasts until the page is reloaded. */
 export const chosenStore = () => {
   const { value } = field('sa-mcs-dash-locale');
   return value === 'ALL' ? undefined : value;

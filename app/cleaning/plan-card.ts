@@ -186,10 +186,7 @@ function row(task: CleaningTask, position: number) {
 /** Fields that keep their values after a task is added, since the next one is often in the same zone. */
 const KEPT_FIELDS = ['mcs-new-zona', 'mcs-new-freq', 'mcs-new-freq-detail', 'mcs-new-photo'];
 
-/**
- * After a task is added, a tap within this time, in ms, is taken for a double tap. It shows no error about the empty
- * name.
- */
+/** For this long after a task was added, in ms, a tap without a new name is ignored: it is probably a double tap. */
 const DOUBLE_TAP = 500;
 let lastAdded = Number.NEGATIVE_INFINITY;
 

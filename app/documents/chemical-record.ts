@@ -18,7 +18,7 @@ export interface Chemical {
   cod_ufi: string;
   ubicazione: string;
   formato_pezzo: string;
-  /** How many pieces the store keeps at most. Stored as text, since it is only displayed. */
+  /** How many pieces of the chemical the store keeps at most. Stored as text, since it is only displayed. */
   scorta_max: string;
   /** The pictograms on the product's label. */
   pittogrammi: string[];

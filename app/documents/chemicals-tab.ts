@@ -24,7 +24,7 @@ import {
 } from './chemical-record';
 import { forEachPictogram } from './pictograms';
 
-/** The chemicals of a store, each with its safety data sheet. */
+/** The chemicals of a store, with their safety data sheets. */
 export const chemicalsTab = html`
   <details id="sds-admin-config" class="fold hidden">
     <summary>⚙️ ${label('doc_sds_config_testo')}</summary>

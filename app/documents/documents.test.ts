@@ -13,7 +13,7 @@ test.each<[string, string, ReturnType<typeof expiryOn>]>([
   ['2026-12-31', '2027-01-30', 'soon'],
   ['2028-02-01', '2028-03-02', 'soon'],
   ['2028-02-01', '2028-03-03', null],
-  // The clocks change within the 30 days.
+  // Summer time ends between these dates.
   ['2026-10-01', '2026-10-31', 'soon'],
   ['2026-10-01', '2026-11-01', null],
 ])('on %s, a document that expires on %s is marked: %s', (today, expiry, standing) => {

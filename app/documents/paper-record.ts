@@ -14,7 +14,7 @@ export interface Paper extends StoredFile {
   timestamp?: number;
   /** The calendar day on which a vehicle's paper expires. */
   scadenza?: string | null;
-  /** E-mail address of the user who uploaded it. */
+  /** E-mail address of the user who uploaded the document. */
   operatore?: string;
 }
 

@@ -31,7 +31,7 @@ const runWhenIdle = (drawPart: (idle?: IdleDeadline) => void) =>
 
 let isPaused = false;
 
-/** Draws the missing parts while the page is idle. */
+/** Draws the parts of the page that are still missing, while the browser is idle. */
 export function drawInIdleTime() {
   isPaused = false;
   if (missingParts.length === 0) return resolveDrawn();

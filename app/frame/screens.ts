@@ -44,7 +44,7 @@ export const MANAGEMENT_VIEWS = [
   'admin-view-global-suppliers',
 ];
 
-/** Shows one view of the options screen in place of the others, from its top. */
+/** Shows one view of the options screen from its top, and hides the others. */
 export function showManagementView(view: string) {
   hide(...MANAGEMENT_VIEWS);
   show(view);

@@ -34,7 +34,7 @@ const knownCompany = (): Promise<CompanyData | undefined> =>
 const letterName = ({ fornitore, ddt }: Delivery) =>
   `Lettera_Contestazione_${fornitore.replaceAll(' ', '_')}_DDT_${ddt || 'ND'}.pdf`;
 
-/** Writes the letter, always in Italian. The function of each part returns where the next part begins. */
+/** Writes the complaint letter to the supplier, always in Italian. Each part begins where the one before it ended. */
 function writeLetter(pdf: Pdf, receipt: GoodsReceipt, company: CompanyData | undefined) {
   const start = writeLetterhead(pdf, company);
   const decision = writeSubject(pdf, receipt, start);
@@ -116,7 +116,10 @@ function writeProducts(pdf: Pdf, { prodotti }: Delivery, start: number) {
   });
 }
 
-/** Writes the demand, the line for the signature and the footer, on a new page if they do not fit. */
+/**
+ * Writes the end of the letter, on a new page if it does not fit: the demand for credit or new goods, the line for the
+ * signature, and the footer.
+ */
 function writeEnd(pdf: Pdf, table: number) {
   const y = onPage(pdf, table + 15, 22);
   const demand =

@@ -127,7 +127,7 @@ async function fromServer<T>(selection: Selection<T>): Promise<Answer<T>> {
     const size = Math.min(PAGE_SIZE, wanted - rows.length);
     const page = size > 0 ? await ask(...after, client.limit(size)) : [];
     for (const found of page) rows.push(asRow(found));
-    // Use the time of the first request: its records may have changed during the later ones.
+    // Use the time of the first request: its records may have changed while the later requests were running.
     if (page.length < PAGE_SIZE) return { rows, asOf: latestChange(rows.slice(0, PAGE_SIZE)) };
     after = [client.startAfter(page.at(-1))];
   }

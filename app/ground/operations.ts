@@ -65,14 +65,15 @@ export interface Operations {
   // Prepares labels from an allergen sheet of the open store, and asks how many to print.
   printAllergenLabel(sheet: string): void;
 
-  // The technician's page and console call these functions, and so does the page of the maintenance workers.
+  // The pages of the technician and of the maintenance workers call `logout`. `openTechPanel` opens the technician's
+  // console.
   openTechPanel(): void;
   logout(): void;
 
   // Refreshes the control room after a goods receipt was saved.
   loadParkDashboard(): void;
 
-  // Begins or continues a phase. Only `forceEarly` opens it before its hours.
+  // Begins or continues a phase. With `forceEarly`, it opens even before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
   // The on-screen keyboards call these functions.

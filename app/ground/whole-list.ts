@@ -25,7 +25,7 @@ export function wholeList<T>(
   const mark = `stored ${source.path}`;
   const isStored = () => !isInMemory() && Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
-  /** Whether the caching client has received the whole list, from the server or from `store`. */
+  /** Whether the client with the cache has the whole list, from the server or from the function `store` below. */
   let isWhole = false;
   let known = 0;
 

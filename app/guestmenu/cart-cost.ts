@@ -24,7 +24,7 @@ interface Chosen extends Pick<GuestSending, 'sala' | 'cart' | 'covers' | 'perCov
   /** The parts of a large order that were already sent to the kitchen. They are not paid yet. */
   arrived?: Arrived[];
   now: number;
-  /** IDs of this phone's checkouts. */
+  /** IDs of the checkouts that were started in this tab. */
   own: number[];
 }
 

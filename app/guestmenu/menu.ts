@@ -63,7 +63,7 @@ function content(most: number) {
 }
 
 /**
- * Shown when a guest searches for an allergen. A search for "noci" (nuts) does not find pesto, which contains nuts, so
+ * Warns guests who search for an allergen. A search for "noci" (nuts) does not find pesto, which contains nuts, so
  * guests would think that pesto is safe.
  */
 const notByAllergen = html`

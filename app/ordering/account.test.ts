@@ -619,7 +619,7 @@ test('a payment counts even if its dish was replaced or removed meanwhile', () =
     { id: 'pasta', prezzo: 10 },
     { id: 'pizza', prezzo: 12.5 },
   ];
-  // An empty cart has no line to mark as paid: only a receipt can show the payment.
+  // If the cart is empty, the payment service has no line to mark as paid: only a receipt can show the payment.
   const cases: [cart: object[], hasReceipt: boolean, due: number, surplus: number][] = [
     [[pizza], false, 2.5, 0],
     [[pizza], true, 2.5, 0],

@@ -12,7 +12,7 @@ export function withPortion(cart: OrderLine[], portion: OrderLine, closed?: Set<
   return same ? cart.map((line) => (line === same ? withMore(line, portion) : line)) : [...cart, portion];
 }
 
-/** Adds the portions of another line. */
+/** Adds the portions of `more` to an order line. */
 export const withMore = (
   line: OrderLine,
   more: Pick<OrderLine, 'qty' | typeof ADDING_PRESSES>,

@@ -222,7 +222,7 @@ export class FormulaIsFull extends Error {
     readonly part: 'food' | 'bibita',
     /** Portions that may still be ordered. */
     readonly left: number,
-    /** The table's covers. Only set if the new portions alone need too many seats. */
+    /** The number of guests at the table. Missing if earlier portions already use some of the formula's seats. */
     readonly covers?: number,
   ) {
     super(`FORMULA_FULL|${formula}|${left}`);

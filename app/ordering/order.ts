@@ -54,7 +54,7 @@ export interface OrderLine {
   variazioniMap?: Record<string, 'senza'>;
   extra_aggiunti?: Extra[];
   uscita?: number;
-  /** The station that got the line. Older lines lack it: for them, the menu decides. */
+  /** The station to which this order line was sent. Older lines lack it: for them, the menu decides. */
   partita?: string;
   is_ayce_item?: boolean;
   is_ayce_drink_inclusa?: boolean;
@@ -80,7 +80,7 @@ export interface FormulaEntry {
   pagato_online?: boolean;
 }
 
-/** Payments for one item, in euros. */
+/** Amounts that were paid online and at the till (`cassa`), in euros. */
 export interface Money {
   online: number;
   cassa: number;
@@ -368,7 +368,10 @@ export const courseOf = (line: Pick<OrderLine, 'uscita'>) => line.uscita || 1;
 export const lastCall = ({ ultima_chiamata }: Pick<Order, 'ultima_chiamata'>) =>
   Number(/^uscita_(\d+)/.exec(ultima_chiamata ?? '')?.[1] ?? 0);
 
-/** Whether the kitchen makes a line at once, before earlier courses. If the line is moved, it waits like all others. */
+/**
+ * Whether the kitchen makes an order line before earlier courses. This no longer applies once the line is moved to
+ * another course.
+ */
 const isCalledAlone = (line: OrderLine) => line.chiamata_sola === courseOf(line);
 
 /**

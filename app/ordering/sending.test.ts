@@ -435,7 +435,7 @@ test('a set menu renamed during the service keeps its old name at tables that al
   // At a new table, the formula has its new name, unless dishes in the cart still refer to the old name.
   const roll = dish('roll', 1, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   expect([at(renamed, null)[0]!.nome, at(renamed, null, [roll])[0]!.nome]).toEqual(['Cena', 'Sushi']);
-  // Meanwhile a guest began the formula under its new name.
+  // Meanwhile a guest at the table has started the renamed formula, under its new name.
   const begun = orderFrom({ coperti: 3, formula_ayce: { Cena: { posti: 1, prezzo_unitario: 30 } } });
   const late = sending({ coperti: 3, carrello: [roll], formulas: at(renamed, null, [roll]) });
   const { carrello, formula_ayce: seats } = orderAfterSending(late, renamed, 5, begun).order;

@@ -18,7 +18,7 @@ export const CODES = {
   cut: '\x1dVA\x03',
 } as const;
 
-/** Characters per line. */
+/** How many characters fit into one line of a printed ticket. */
 export const PAPER_WIDTH = 32;
 export const RULE = `${'-'.repeat(PAPER_WIDTH)}\n`;
 

@@ -151,8 +151,8 @@ export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
 }
 
 /**
- * Ends the effect of `showAtOnce` with `isHeld`: the listener's updates of this order are accepted again. The listener
- * may already have a newer version.
+ * Lets the listener update this order again, after `showAtOnce` has prevented that with `isHeld`. The listener may
+ * already have a newer version.
  */
 export function releaseLocalChange(id: string) {
   const shown = localChanges.get(id);
@@ -195,7 +195,9 @@ function ordersByKey(orders: OpenOrder[]): Record<string, OpenOrder> {
   return byKey;
 }
 
-/** Searches by ID because the key can change: it contains a takeaway's name and time. */
+/**
+ * Returns the open order with this ID. The order's key can change: for a takeaway, it contains the name and the time.
+ */
 export const openOrder = (id: string | null | undefined) => orderIn(COMANDE_ATTIVE_MAP.value, id);
 
 const orderIn = (orders: Record<string, OpenOrder>, id: string | null | undefined) =>

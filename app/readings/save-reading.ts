@@ -86,7 +86,7 @@ export async function handleSave() {
     );
 
   const ofPool = equipment.type === 'spa' ? { chlorine, ph } : { chlorine: null, ph: null };
-  // Copy these now: the user may choose the next machine before the photo is ready.
+  // Copy the photo's data now: the user may choose the next machine before the photo is ready.
   const { scaling: photo, originalOcrValue, isManualOverride } = currentReading.value;
   const ofPhoto = { photo, originalOcrValue, isManualOverride };
   await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...ofPhoto });

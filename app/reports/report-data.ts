@@ -105,7 +105,7 @@ const ofStore = {
   gas: (names: string[]) => Promise.all(names.map((name) => orUndefined(name, readGas(name)))),
 };
 
-/** Returns `undefined` if reading fails, so that the store's records are still printed. */
+/** Resolves to `undefined` if a store's equipment or gas cannot be read, so that its records are still printed. */
 const orUndefined = <Found>(store: string, reading: Promise<Found>) =>
   reading.catch((error) => void console.warn('No config for', store, error));
 

@@ -27,7 +27,7 @@ export interface Section<Row = unknown> {
   title: string;
   rows(gathered: ReportData): Row[];
   columns: Column<Row>[];
-  /** Content above the table. */
+  /** Content that the report shows above the section's table. */
   above?(): Promise<TemplateResult>;
   /** Footer of the table, on each page. */
   total?(rows: Row[]): TemplateResult;

@@ -31,7 +31,7 @@ const isInUse = () =>
 
 function showReleaseNotice(isReady: boolean) {
   show('release-notice', isReady);
-  // The kitchen display begins below the notice.
+  // The kitchen display must begin below this notice about a new release.
   document.body.style.setProperty('--release', `${element('release-notice')!.offsetHeight}px`);
 }
 

@@ -109,7 +109,7 @@ function openTechnicianView(account: User) {
 }
 
 async function admit(email: string) {
-  // The record may come from the cache, so the server still has to confirm it.
+  // The user's role may come from this device's cache. The listener denies access if the server no longer has it.
   followAlways(roleRecord(email), (now) => {
     if (!now.exists()) denyAccess();
     // Most users choose a store next: load theirs while waiting for the server.
@@ -174,7 +174,7 @@ async function denyAccess() {
   await forgetAccount();
 }
 
-/** Part of the message that denies access: the page reloads before a separate message could appear. */
+/** Added to the message that denies access: the page reloads before another message could appear. */
 const refusedWritesNote = () =>
   spoken(
     html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,

@@ -111,7 +111,7 @@ function draw() {
 let pictureTimer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Delay before the list is saved as a picture, in ms. Several changes often arrive together, and need only one picture.
+ * Delay before the list of stores is saved for the next start, in ms. Changes that arrive together are saved only once.
  */
 const PICTURE_DELAY = 100;
 

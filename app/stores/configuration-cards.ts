@@ -15,7 +15,7 @@ interface Card {
   opened?: () => void;
 }
 
-/** The cards of a store's configuration. Other subsystems provide their content. */
+/** The cards of a store's configuration. Other subsystems provide most of their content. */
 const CARDS: Card[] = [
   { id: 'card-config-turni', heading: html`⏱️ ${label('opt_orari_turni_testo')}` },
   {

@@ -86,8 +86,8 @@ const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
 };
 
 /**
- * The cards that depend on modules, and whether each is shown. A hotel room always has the equipment card, which lists
- * its pools.
+ * Returns each configuration card that depends on a module of the store, and whether to show it. A hotel room always
+ * shows the equipment card, which lists its pools.
  */
 export const moduleCards = (modules: ModuleMap, type: StoreType | null): [StoreCard, boolean][] =>
   (Object.entries(MODULE_OF_CARD) as [StoreCard, ModuleSwitch][]).map(([card, module]) => [

@@ -8,7 +8,7 @@ const english: Table = en;
 const keys = Object.keys(italian);
 
 /**
- * For each first word of a key, the minimum number of keys that begin with it. The word names a screen or a purpose.
+ * The minimum number of texts in the dictionary, by the first word of their key. That word names a screen or a purpose.
  */
 const FAMILIES: Record<string, number> = {
   js: 1473,

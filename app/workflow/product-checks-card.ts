@@ -152,7 +152,10 @@ export async function addProductItem() {
   await saveProductDB(adding, 'btn-add-product', (form) => emptyFields(form, ['prod-add-mode']));
 }
 
-/** Reads the form. If the user has typed no location, a product gets its sales location from the catalogue. */
+/**
+ * Returns the product or category that the user has chosen for a phase, with its location, or in a hotel room its
+ * quantity. If no location is typed, a product gets its sales location from the catalogue.
+ */
 function chosenItem(): ProductCheck | undefined {
   const typed = field('prod-new-loc').value.trim();
   const extra = (place: string | null) =>

@@ -117,7 +117,7 @@ const HALF_AN_HOUR = 30 * 60_000;
 
 // Every half hour for 30 hours from noon: a normal day, a month's end, a leap day and both clock changes.
 test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24'])(
-  'on %s, every phase can either be signed or counts as missed',
+  'on %s, each phase of a fixed store can either be signed or counts as missed',
   (day) => {
     const from = new Date(`${day}T12:00`).getTime();
     const moments = Array.from({ length: 60 }, (_, place) => new Date(from + place * HALF_AN_HOUR));

@@ -66,7 +66,7 @@ export interface QueryShape {
   group?: string;
   /** Fields (dotted paths) that have exactly this value in every result. */
   equal: ReadonlyMap<string, Value>;
-  /** Fields (dotted paths) whose list has this value in every result. */
+  /** For fields that contain a list (dotted paths): a value that this list contains in every result. */
   contains: ReadonlyMap<string, Value>;
   limit?: number;
 }

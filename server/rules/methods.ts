@@ -60,8 +60,8 @@ const ofSets: Methods<readonly RuleValue[]> = {
 };
 
 /**
- * Methods of a list of which only one member is known, since the query specifies no others. They fail if the result
- * also depends on other members.
+ * Methods of a list in a query, which tells only one member of the list. They fail if the result also depends on other
+ * members.
  */
 const ofPartlyKnownLists: Methods<PartlyKnownList> = {
   hasAll: (self, others) => members(others).every((value) => includes([self.member], value)) || fail(),

@@ -57,7 +57,8 @@ function nameOf({ segments }: Path): string {
 export function documentValue(document: StoredDocument | undefined): RuleValue {
   if (!document) return null;
   const segments = document.path.split('/');
-  // Functions, called only when a rule reads the value: the data may have to be parsed, and most rules never read it.
+  // The document's parts, as functions that run only when a rule reads them: the data may have to be parsed, and most
+  // rules never read it.
   const parts: Record<string, () => RuleValue> = {
     data: () => fromFields(document.fields),
     id: () => segments.at(-1)!,

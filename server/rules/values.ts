@@ -241,8 +241,8 @@ export function setOf(values: readonly RuleValue[]): RuleSet {
 }
 
 /**
- * Returns a function that tells whether a value is among these. It compares keys, which are the same for equal values:
- * comparing two lists of thousands value by value would take too long.
+ * Returns a function that tells whether the list `values` contains a value. It compares keys, which are the same for
+ * equal values: comparing two lists of thousands value by value would take too long.
  */
 export function isAmong(values: readonly RuleValue[]): (wanted: RuleValue) => boolean {
   const keys = new Set(values.map(keyOf));

@@ -41,7 +41,7 @@ function sharpest(slopes: number[], project: (slope: number) => number[]): numbe
   return slopes[sharpness.indexOf(Math.max(...sharpness))]!;
 }
 
-/** Returns where the points begin and end. Ignores the outermost 0.5 % on each side, which may be outliers. */
+/** Returns the range of these positions. Ignores the outermost 0.5 % on each side, which may be outliers. */
 function extent(positions: number[]): [number, number] {
   const sorted = positions.sort((one, other) => one - other);
   return [sorted[Math.floor(0.005 * sorted.length)]!, sorted[Math.floor(0.995 * sorted.length)]! + 1];

@@ -6,7 +6,7 @@ interface Figure {
   box?: string;
   value: string;
   caption: TextKey;
-  /** Runs when the user clicks the figure, to show its details. */
+  /** Shows the details of this number. Runs when the user clicks it. */
   open?: () => unknown;
 }
 

@@ -65,7 +65,7 @@ export interface CompanyLinen extends Pick<LinenBook, 'toHub' | 'fromOutside'> {
   /** All places except laundries, sorted by name. */
   stores: ListedPlace[];
   outside: ListedPlace[];
-  /** All places, including laundries. */
+  /** All places that have linen: stores and laundries. */
   places: ListedPlace[];
   senders: [name: string, pieces: number][];
 }

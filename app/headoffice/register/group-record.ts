@@ -124,7 +124,7 @@ export async function* readGroupRegister(
   store?: string,
 ): AsyncGenerator<GroupRecord[]> {
   const ofStore = store === undefined ? [] : [['locale', '==', store] satisfies Condition];
-  // The first batch covers one day, or ten days of a single store.
+  // First read the records of one day or, for a single store, of ten days.
   let length = store === undefined ? DAY : 10 * DAY;
   /** Starts reading the batch that ends just before `end`. */
   const readBefore = (end: number) => {

@@ -14,7 +14,7 @@ const EXTRA_SUFFIX = / \(Extra\)$/;
 /** The whole note of an order line, including ingredients to be left out. */
 export const noteOf = ({ note, noteLibere }: OrderLine) => note || noteLibere || '';
 
-/** The extras of an order line, without its choices: guests can add paid extras to a composed dish, too. */
+/** Returns the extras that were added to a composed dish. The same list also contains the dish's choices. */
 const otherExtras = ({ extra_aggiunti = [] }: Partial<OrderLine>) =>
   extra_aggiunti.filter(({ is_componibile_opt }) => !is_componibile_opt);
 

@@ -103,7 +103,7 @@ async function readOpenOrder(transaction: Transaction, store: string, id: string
   return stored;
 }
 
-/** The order that another device has opened at this table meanwhile. Takeaways are never shared. */
+/** Returns the open order at this table, which another device may have opened meanwhile. Takeaways are never shared. */
 async function readOrderAtTable(transaction: Transaction, store: string, table: Sending, seen?: string) {
   if (isTakeaway(table)) return;
   const named = (await transaction.get(tableRecord(store, table))).data()?.comanda;

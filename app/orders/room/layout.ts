@@ -43,7 +43,7 @@ export function withTables(rooms: Room[], room: Pressed, change: (tables: string
   return rooms.with(place, { ...rooms[place]!, tavoli: change(rooms[place]!.tavoli) });
 }
 
-/** Adds a table. Its name is a number that no other table has. */
+/** Adds a table. Its name is a number that no other table in the dining room has. */
 export function withTable(tables: string[]) {
   let next = tables.length + 1;
   while (tables.includes(String(next))) next++;

@@ -17,7 +17,7 @@ export const hasLot = (piece: Lot) => piece.lotto.trim() !== '' && hasExpiry(pie
 
 /** A piece of a product in the minibar that the user is checking. */
 export interface MinibarLot extends Lot {
-  /** The guest has taken it. */
+  /** The guest has taken this piece. */
   consumed: boolean;
   /** The user has just added it. */
   isNew: boolean;

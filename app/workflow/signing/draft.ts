@@ -36,7 +36,10 @@ export interface DraftContext {
 const draftKey = (store: string, phase: string) => `DRAFT_${store}_${phase}`;
 const bearingsKey = (store: string, phase: string) => `BESIDE_${draftKey(store, phase)}`;
 
-/** Saves the entries on this device, so that nothing is lost if the page reloads or the user goes to read a machine. */
+/**
+ * Saves the user's entries in a phase on this device. They survive a reload, and the user can leave the phase to take a
+ * reading.
+ */
 export function saveDraft(open: OpenPhase) {
   const { store, phase, products, blocks, machines, notes, minibar, fridgeBefore, place, record } = open;
   const draft: Draft = {

@@ -44,7 +44,7 @@ export function answer(response: HttpResponse, content: unknown): void {
  * connection, the next one begins with the first unconfirmed message.
  */
 export class Outbox {
-  /** Outboxes with something to write. */
+  /** Outboxes with messages to write. Those of staff are written first. */
   static readonly #ofStaff = new Set<Outbox>();
   static readonly #ofStrangers = new Set<Outbox>();
 

@@ -6,7 +6,7 @@ import type { Micros } from '../model';
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
-/** The latest time that the clock has reserved on the disk. */
+/** Returns the time that the server's logical clock has stored in the database. It can be ahead of the real time. */
 export const latestTimeIn = (database: Database): Micros =>
   database.prepare<[], Micros>('SELECT time FROM clock').pluck().get()!;
 

@@ -104,7 +104,9 @@ interface ListRow extends WantedList {
   id: number;
 }
 
-/** Key of a document in a list, or undefined if the document lacks one of the fields. */
+/**
+ * Returns the key of a document in an index (a `List`), or undefined if the document lacks one of the index's fields.
+ */
 function keyInList({ fields }: List, document: StoredDocument): Key | undefined {
   const keys = fields.map((field) => keyIn(document, field));
   return keys.every((key) => key !== undefined) ? Buffer.concat([...keys, idKey(document.path)]) : undefined;

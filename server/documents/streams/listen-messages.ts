@@ -42,7 +42,7 @@ export const documentDeleted = (path: string, left: number[], time: Micros) =>
     documentDelete: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },
   });
 
-/** Tells the page that a document no longer belongs to these targets, without sending its content. */
+/** Tells the page that a document no longer belongs to the results of these listeners, without sending its content. */
 export const documentLeft = (path: string, left: number[], time: Micros) =>
   JSON.stringify({
     documentRemove: { document: nameOf(path), removedTargetIds: left, readTime: timeText(time) },

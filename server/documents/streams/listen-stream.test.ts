@@ -55,7 +55,7 @@ const STAFF: Caller = { uid: 'anna', email: 'anna@example.com', claims: {}, hasR
 class Page {
   /** Paths and versions of the documents that the page has, by listener (target). */
   holds = new Map<number, Map<string, string>>();
-  /** The messages since the test last cleared them. */
+  /** The server's messages since the test last emptied this list. */
   heard: Message[] = [];
   /** Resume tokens by listener (target). */
   #tokens = new Map<number, string>();

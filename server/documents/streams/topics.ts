@@ -48,7 +48,7 @@ export const documentTopic = (path: string): Topic => ({
   update: (changes) => changes.map(({ after }) => ({ path, belongs: !!after, document: after ?? null })),
 });
 
-/** Creates the topic of a query from its latest results. */
+/** Returns the topic that pages follow when they listen to a query. `results` are the query's latest results. */
 export const queryTopic = (query: Query, results: StoredDocument[], documents: Documents): Topic => ({
   key: JSON.stringify(query),
   place: query.group === undefined ? query.path : groupPlace(query.group),

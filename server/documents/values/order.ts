@@ -23,7 +23,7 @@ const TYPE = {
   map: 10,
 } as const;
 
-/** Ends a path, an array or a map, and sorts before everything that could follow. */
+/** The byte that ends a path, an array or a map in a key. It sorts before everything that could follow there. */
 const END = Buffer.of(0);
 
 export function keyOf(value: Value): Key {
