@@ -271,7 +271,7 @@ test('a visit that finds pests opens a ticket, and deleting the trap map needs a
   await page.locator('#pest-map-file').setInputFiles(pdfFile('mappa.pdf'));
   await page.locator('#btn-save-pest-map').click();
   await expect(page.getByRole('link', { name: 'VEDI MAPPA' })).toBeVisible();
-  // The page shows the trap map before the server has it.
+  // The page shows the map of the pest traps at once. The server may receive it later.
   await expect
     .poll(() => backstage.read('anagrafica_locali/Trattoria/pest_control/planimetria'))
     .toMatchObject({

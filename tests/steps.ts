@@ -46,7 +46,7 @@ export const readDatabases = (page: Page) =>
     return JSON.stringify(contents);
   });
 
-/** The text of the shared dialog. */
+/** The text in the application's message dialog. */
 export const dialogText = (page: Page) => page.locator('#sys-modal-msg');
 
 /** Presses a button of the shared dialog. */

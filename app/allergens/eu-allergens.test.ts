@@ -111,7 +111,7 @@ test('an allergen counts once if it is listed both in Italian and in English', (
 });
 
 test.each([
-  // Before the user's edit; after it; what a colleague has saved meanwhile; the result
+  // Columns: the entries before the user's edit, those after it, those that a colleague has saved meanwhile, the result
   ['🥛 Latte', '🥛 Latte,🥚 Uova', '🥛 Milk,🐟 Fish', '🥛 Milk,🐟 Fish,🥚 Uova'],
   ['🥛 Latte,🥚 Uova', '🥚 Uova', '🥛 Latte,🥚 Uova,🐟 Pesce', '🥚 Uova,🐟 Pesce'],
   ['🥛 Latte,🥚 Uova', '🥚 Eggs', '🥛 Latte,🥚 Uova', '🥚 Eggs'],

@@ -13,7 +13,7 @@ import { removeWithFile } from './removal-record';
 export interface Chemical {
   nome: string;
   cod_interno: string;
-  /** The manufacturer's code. */
+  /** The manufacturer's code for the product. */
   cod_casa: string;
   cod_ufi: string;
   ubicazione: string;

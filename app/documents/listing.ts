@@ -8,7 +8,7 @@ import { text } from '../shell/dictionary';
 import { listed } from '../shell/listed';
 
 interface Listing<T> {
-  /** ID of the element that shows the list. */
+  /** ID of the page element in which the records are listed. */
   place: string;
   from: CollectionReference<T>;
   /** Sorts the records in the browser: a sorted query would omit old records that lack the sort field. */

@@ -7,7 +7,7 @@ import { trackEdits } from '../shell/unsaved';
 interface Managed {
   /** The existing records, with their heading. */
   list: TemplateResult;
-  /** Adds a record to the list, or changes one. */
+  /** The form for adding a record to the list, or for changing one. */
   form: TemplateResult;
   /** Label of the button that leads to the form, on a page too narrow for both. */
   add?: TemplateResult;

@@ -23,7 +23,7 @@ export interface ManagementView {
   id: string;
   heading: TemplateResult;
   content: TemplateResult;
-  /** The tile that opens the view, beside the list of stores. */
+  /** The tile that opens this view. It appears beside the list of stores. */
   tile: {
     id?: string;
     icon: string;
@@ -48,7 +48,7 @@ export type StoreCard =
   | 'loc-config-pulizie-card'
   | 'loc-config-stampanti-card';
 
-/** One view of a store's register, which another folder provides. */
+/** A view of a store's register, such as its readings or its deliveries. Another folder provides the content. */
 export interface RegisterView {
   /** The view's name: `switchRegistroView` opens the view by this name, and its element is `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
@@ -90,7 +90,7 @@ export interface Subsystem {
   ready?: () => void;
 }
 
-/** For each screen's mode, the function that runs before the screen is shown. */
+/** Functions that run before a screen is shown, by the screen's ID (`mode`). */
 export const entryActions = new Map<string, () => void>();
 
 /** Draws the section of a screen, hidden, into the work area. */

@@ -12,7 +12,7 @@ export interface GasStore {
   isServed: boolean;
   /** The store whose stock has the cylinders. */
   source: string;
-  /** Display name of `source`. */
+  /** Name of the store `source`, as the screen shows it. */
   sourceName: string;
 }
 

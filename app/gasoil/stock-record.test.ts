@@ -251,7 +251,7 @@ test('after 500 random steps of four users, no full gas cylinder is lost or coun
       await loadCylinders('Deposito', load(`L${person}`, quantity));
       loaded += quantity;
     } else if (kind < 0.8) {
-      // Users act on a stock that may be outdated.
+      // Like a real user, choose a cylinder from a stock that may be outdated by now.
       const cylinder = (await stockIn('Deposito'))?.[GAS]?.pieni?.[0];
       const point = `Spina ${person}`;
       if (cylinder) await replaceCylinder(bar, { gas: GAS, cylinder, point, leavesEmpty: true });

@@ -65,7 +65,8 @@ export const emptiesOf = (
   vuoti_list.length || isUnknown(vuoti) || vuoti < 1 ? vuoti_list : Array(vuoti).fill(unknown);
 
 /**
- * Returns a gas's stock with this list of empty cylinders. The old count `vuoti` becomes 0, unless it is unreadable.
+ * Returns the stock of a gas with a new list of empty cylinders. The list replaces the older count `vuoti`, which
+ * becomes 0, or stays `NaN` if it was unreadable.
  */
 const withEmpties = (entry: StockEntry, empties: EmptyCylinder[]): StockEntry => ({
   ...entry,

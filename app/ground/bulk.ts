@@ -227,7 +227,10 @@ export function asRecord<T>(
   const stored = asFullTypes(read) as T;
   return converter ? converter.fromFirestore({ data: () => stored } as never) : stored;
 
-  /** The lite client has its own classes for timestamps, coordinates and bytes. */
+  /**
+   * Converts timestamps, coordinates and bytes: Firestore's lite client, which has no cache, uses other classes for
+   * them than the full client.
+   */
   function asFullTypes(value: unknown): unknown {
     if (value instanceof client.Timestamp) return new Timestamp(value.seconds, value.nanoseconds);
     if (value instanceof client.GeoPoint) return new GeoPoint(value.latitude, value.longitude);

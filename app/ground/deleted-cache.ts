@@ -29,7 +29,7 @@ IDBFactory.prototype.open = function (name, version) {
     const id = [...request.result.objectStoreNames].find((store) => store.startsWith(ID_PREFIX)) ?? '';
     ownId ??= id;
     if (id === ownId) return;
-    // Keep Firestore from using the new cache.
+    // The user has deleted the browsing data, and this cache is new and empty. Keep Firestore from using it.
     event.stopImmediatePropagation();
     request.result.close();
     resolveCacheDeleted();

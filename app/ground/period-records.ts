@@ -53,8 +53,8 @@ export function followPeriod<T extends Timed>(
         if (!followed.has(id) && timestamp.toDate() >= oldest) known.delete(id);
       }
       showKnown();
-      // Read the older records, too. If this result comes from the cache, it may have gaps, so read all. The extra 1 ms
-      // covers the fraction that a `Date` cuts off.
+      // The listener returns only the newest records, so read the older ones here. If its result comes from the cache,
+      // it may have gaps: then read all. The extra 1 ms covers the fraction that a `Date` cuts off.
       if (found.size === MAX_FOLLOWED) readRest(found.metadata.fromCache ? to : new Date(+oldest + 1));
     },
     stopWith,

@@ -22,7 +22,7 @@ const RIGHTS = {
   useMasterPin: managers,
   serveRooms: only(...HEAD_OFFICE, 'admin', 'receptionist'),
 
-  // Rights across the stores.
+  // Rights that usually concern several stores, or the whole company.
   chooseWorkspace: only(...HEAD_OFFICE, 'receptionist'),
   seeGroup: only(...HEAD_OFFICE, 'receptionist', 'lettore'),
   workWithoutStore: only('lettore', 'manutentore'),

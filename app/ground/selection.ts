@@ -56,7 +56,10 @@ export const during = <Moment extends Date | number>(
   ['timestamp', '<=', to],
 ];
 
-/** Converts a selection to a query of the caching client, to listen to it or to read it once. */
+/**
+ * Returns the Firestore query for a `Selection`. It belongs to the Firestore client with a cache, and callers can
+ * listen to it or read it once.
+ */
 export const select = <T>({
   from,
   everywhere,

@@ -78,7 +78,10 @@ export const asLine = (stored: unknown): string | undefined => asText(stored)?.s
 /** A long text, such as a note. The limit is far beyond what people type. */
 export const asStory = (stored: unknown): string | undefined => asText(stored)?.slice(0, 20_000);
 
-/** Short and long texts in required fields: a missing text is empty. */
+/**
+ * For required text fields: `asName` for short texts, `asWords` for long ones. If the stored text is missing or
+ * unreadable, they return an empty text.
+ */
 export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 

@@ -237,7 +237,10 @@ async function changeOnce<T>(
   return outcome;
 }
 
-/** Lets a transaction of another client use the page's own references, and limits the time of its reads. */
+/**
+ * Lets a transaction of a separate Firestore client accept document references of the page's main client. Also sets a
+ * timeout for its reads.
+ */
 function bindToClient(client: Firestore, transaction: Transaction, onWrite: () => void): Transaction {
   const inClient = ({ path, converter }: DocumentReference) => {
     const place = doc(client, path);

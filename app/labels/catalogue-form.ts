@@ -135,7 +135,10 @@ export function loadAllergeniForLabels() {
   sheets.follow().catch(console.warn);
 }
 
-/** Lists the names of the allergen sheets. Runs again when these arrive, perhaps long after the form was opened. */
+/**
+ * Lists the allergen sheets in the dropdown of the label form. Runs again when the sheets arrive, perhaps long after
+ * the form was opened.
+ */
 export function offerNames() {
   const waiting = sheets.hasFailed
     ? spoken('Errore di rete', 'Network error')

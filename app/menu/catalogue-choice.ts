@@ -16,7 +16,7 @@ interface ListOptions {
   none: string;
   first: string;
   offers: (sheet: ListedSheet) => boolean;
-  /** Shown if there are allergen sheets, but `offers` accepts none of them. */
+  /** The text to show if the catalogue has allergen sheets, but `offers` accepts none of them for this dropdown. */
   noneOfThese?: string;
   option: (sheet: ListedSheet) => string;
 }

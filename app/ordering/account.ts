@@ -197,7 +197,7 @@ export function paidCheckouts(order: BillableOrder): Checkout[] {
       for (const place of own) explained.add(place);
     }
   for (const [nome, { pagato_online }] of Object.entries(formula_ayce)) {
-    // Only a checkout that began before the formula was marked as paid can have caused the mark.
+    // If the formula was already marked as paid when a checkout began, that checkout has not caused the mark.
     const asking = latest.filter(({ formule }) => formule[nome]?.segnata === false);
     if (!pagato_online || asking.some((checkout) => paid.has(checkout))) continue;
     const [last] = [...asking.filter(({ righe }) => righe.length === 0), ...asking];

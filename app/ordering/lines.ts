@@ -14,8 +14,8 @@ export const isSameLine = (line: OrderLine, stored: OrderLine) =>
   sameExtras(line.extra_aggiunti, stored.extra_aggiunti);
 
 /**
- * Whether a new portion can join a line. In a paid, ready or collected line, it would count as paid or ready, too.
- * Portions with another price stay apart.
+ * Whether a new portion can be added to this order line. Otherwise it gets a line of its own: in a paid or ready line,
+ * it would count as paid or ready, too. Portions with another price also get their own line.
  */
 export const mayJoin = (portion: OrderLine, line: OrderLine) =>
   !line.pagato_online &&

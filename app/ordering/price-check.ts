@@ -14,7 +14,7 @@ export interface Doubt {
 }
 
 interface Doubts {
-  /** Doubts about the prices of the lines, in the order of `carrello`. */
+  /** For each order line, in the order of `carrello`: the doubt about its price, or `undefined` if there is none. */
   lines: (Doubt | undefined)[];
   formulas: Record<string, Doubt>;
   covers?: Doubt;

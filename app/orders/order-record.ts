@@ -136,8 +136,8 @@ function publishOrders() {
 }
 
 /**
- * Shows a change before the listener delivers it. Without `order`, the order counts as closed. The returned function
- * reverts the change, unless a newer one is shown.
+ * Shows a changed order at once, before the server's listener delivers it. If `order` is missing, the order disappears
+ * as closed. The returned function removes this change again, unless a newer one has replaced it.
  */
 export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
   const change: LocalChange = { order, since: performance.now(), isHeld };
@@ -177,7 +177,8 @@ export async function showWhenStored<T extends { id: string; order?: OpenOrder }
   });
   const shown = openOrder(stored.id);
   const isAsBefore = orderIn(before, stored.id) === shown;
-  // `stored` can be the result of an earlier attempt. Guests may have ordered since.
+  // The returned order may be outdated: if an earlier attempt had already saved the change, guests may have ordered
+  // since.
   const isOutdated = shown && stored.order && stored.order.timestamp_modifica < shown.timestamp_modifica;
   if (store === openStore() && isAsBefore && !isOutdated) showAtOnce(stored.id, stored.order);
   return stored;

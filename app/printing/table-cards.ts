@@ -15,7 +15,7 @@ interface TableCard {
   code: string;
 }
 
-/** The invitation to scan the code. */
+/** The texts that invite guests to scan the QR code on their table's card. */
 const INVITATIONS = {
   toRead: [
     '📖 MENU DIGITALE',

@@ -18,7 +18,10 @@ function chooseMachine(name: string) {
   announceChoice();
 }
 
-/** Fills the dropdown and sets up the form, each time the screen opens. */
+/**
+ * Fills the dropdown of machines, and prepares the form for the selected one. Runs each time the screen for readings
+ * opens.
+ */
 export function refillMachineSelect() {
   offerMachines();
   announceChoice();

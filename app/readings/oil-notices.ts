@@ -8,7 +8,9 @@ import { save } from '../shell/saving';
 import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
-/** The store visit (`stay`) in which the question about the oil is open. Prevents a second question. */
+/**
+ * The store visit (`stay`) in which the page is asking whether a fryer's oil was changed. Prevents a second question.
+ */
 let askedInStay: number | undefined;
 
 /** Asks whether a fryer's oil was changed, and records the change after a yes. */

@@ -108,7 +108,7 @@ export function markOverride(on: boolean) {
   show('res-manual-notice', on);
 }
 
-/** Unlocks the value after the user confirms. */
+/** After the user confirms, unlocks the field for the measured value, so that the user can type it. */
 export async function unlockValue() {
   const machine = chosenMachine();
   if (!(await showCustomConfirm(richText('js_alert_sblocco_msg'), text('js_alert_sblocco_titolo')))) return;
@@ -225,7 +225,7 @@ export function endReading() {
   field('res-note').value = '';
 }
 
-/** Restarts the reading of the same equipment. */
+/** Begins a new reading of the machine that is already selected. */
 export function startAgain() {
   resetScan();
   machineChosen();

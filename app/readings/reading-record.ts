@@ -21,13 +21,13 @@ export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle>
   ph?: number | null;
   /** The value that was read from the photo. */
   temp_ocr?: number | null;
-  /** The outcome, in words. */
+  /** The outcome of the reading as text, such as "✅ CONFORME". */
   stato?: string;
   azione_correttiva?: string | null;
   note?: string;
   /** Address of the photo, or `WAITING_FOR_NETWORK`. */
   url_immagine?: string | null;
-  /** The user has unlocked the value to type it, or it differs from the one read from the photo. */
+  /** Whether the user has unlocked the value field, or the value differs from the one that was read from the photo. */
   is_edited?: boolean;
   data_stringa?: string;
   /** The operator's name, for records without an e-mail address. */

@@ -16,7 +16,7 @@ describe("a record's equipment is found by name, even if the name was changed or
     ['Frigo', { old: { nome: 'frigo' } }, 'old'],
     ['Fryer 1', { ...named('Fryer'), new: { name: 'Fritti sala', nomi_precedenti: ['Fryer 1'] } }, 'new'],
     ['Fryer 1', { new: { name: 'Fritti', nomi_precedenti: ['Fryer 1'] }, ...named('Fryer 1') }, 'Fryer 1'],
-    // A cold room and a freezer: their names differ only in the sign.
+    // The names of this cold room and this freezer differ only in the sign: "+" or "-".
     ['Cella -', named('Cella +', 'Cella -'), 'Cella -'],
     ['Cella -', { ...named('Cella +'), new: { name: 'Freezer', nomi_precedenti: ['Cella -'] } }, 'new'],
     ['炸炉', named('冰箱', '炸炉'), '炸炉'],

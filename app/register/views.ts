@@ -14,7 +14,7 @@ export let CURRENT_REG_TAB: RegisterView['id'] = 'temp';
 
 const ORDER: RegisterView['id'][] = ['temp', 'checklist', 'buffet', 'merci', 'fornitori', 'pulizie'];
 
-/** Sets the views of all subsystems, and returns them in the order of their tabs. */
+/** Sets which views the register has, such as readings and deliveries. Returns them in the order of their tabs. */
 export function setViews(brought: RegisterView[]) {
   views = brought.toSorted((one, other) => ORDER.indexOf(one.id) - ORDER.indexOf(other.id));
   return views;

@@ -44,7 +44,10 @@ export function resumeBroadcasts() {
   isReloading = false;
 }
 
-/** Whether a tag asks this device to reload. The first tag that a device receives does not: it is only remembered. */
+/**
+ * Whether the technician has sent a new request to reload the page. Each request has its own text (`tag`). The first
+ * one that a device receives does not count: the device only remembers it.
+ */
 function isNewTag(tag: string | undefined) {
   const known = localStorage.getItem(TAG_KEY);
   if (tag && known === null) rememberTag(tag);

@@ -87,8 +87,8 @@ export function calendarDay(moment: Moment = storeNow()) {
  */
 
 /**
- * Returns the day that the user means for a booking; `before` is the old value. A stay may have begun up to 120 days
- * ago.
+ * Corrects the year of a date that the user has typed for a booking. `before` is the date that the field held until
+ * then. A stay may have begun up to 120 days ago.
  */
 export function meantBookingDay(typed: string, before: string, isStay: boolean, today = calendarDay()) {
   const [next, last] = [inYear(typed, 1), inYear(typed, -1)];

@@ -55,7 +55,7 @@ export async function addPhoto({ fileBlob, ...place }: OfflinePhoto): Promise<st
   for (let moment = +storeNow(), failures = 0; ; moment++) {
     const key = `photo_${moment}`;
     try {
-      // Wait for the end of the transaction: only then is it certain that there was enough space.
+      // Wait until the transaction has ended: only then is it certain that the device had enough space for the photo.
       await queue()('readwrite', (store) =>
         Promise.all([store.add(photo, key), store.transaction].map(promisifyRequest)),
       );

@@ -18,8 +18,8 @@ interface Saving<Prepared> {
   /** Runs before the record is written, for example to upload a photo. The button shows the progress of large files. */
   prepare?: (progress?: Progress) => Promise<Prepared>;
   /**
-   * Writes the record: call a function of the record's module, and await nothing before. Otherwise, the record could be
-   * reported as safe before it is queued.
+   * Writes the record. Call the function that writes it at once, without any `await` before: otherwise, the user could
+   * be told that the record is safe before it is queued.
    */
   write: (prepared: Prepared) => Promise<unknown>;
   /** Clears the button's form once the record is safe, unless the user has typed in it meanwhile. */

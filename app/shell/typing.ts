@@ -139,7 +139,7 @@ function meantDay({ ahead, past }: DOMStringMap, typed: string, before: string) 
 
 export const withoutLast = (value: string) => [...value].slice(0, -1).join('');
 
-/** Adds a panel above the page. */
+/** Adds a panel to the page, such as the on-screen keyboard. */
 export function drawPanel(panel: TemplateResult) {
   const place = document.createDocumentFragment();
   render(panel, place);

@@ -120,7 +120,10 @@ let pressedStore: string | undefined;
 const nameOf = (button: Element | null | undefined) =>
   button ? (button.ariaLabel ?? button.querySelector('strong')?.textContent ?? undefined) : undefined;
 
-/** Clicks the button that the user has pressed in the saved picture, once the whole page is drawn. */
+/**
+ * Repeats the user's click on the saved copy of the first screen, which the page shows while it loads. Waits until the
+ * whole page is drawn.
+ */
 async function repeatPress() {
   const isStarting = document.documentElement.classList.contains('starting');
   const waiting = document.querySelector<HTMLElement>('[data-pressed]');

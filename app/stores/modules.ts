@@ -44,7 +44,10 @@ export const isSwitchedOn = (modules: ModuleMap, module: ModuleSwitch, type: Sto
 /** These modules have no switch on the screen, and are stored as off. */
 const WITHOUT_SWITCH = { hotel_housekeeping: false, hotel_spa: false, hotel_minibar: false };
 
-/** Returns the module map to store for these switches. */
+/**
+ * Returns which modules of a store are on, according to the switches on the screen. The store's record keeps them in
+ * this form.
+ */
 export const moduleMapOf = (
   isOn: (id: string) => boolean,
   gasHub: Required<Pick<ModuleMap, 'gas_hub_mode' | 'gas_hub_servente'>>,
@@ -73,7 +76,7 @@ export const withDefaults = (modules: ModuleMap, type: StoreType | null): Module
 export const changedModules = (switches: ModuleMap, stored: ModuleMap | undefined, type: StoreType | null) =>
   stored ? changesOf(switches, withDefaults(stored, type)) : switches;
 
-/** The module that each configuration card belongs to. All other cards do not depend on modules. */
+/** The module on which a configuration card depends. Cards that are missing here do not depend on modules. */
 const MODULE_OF_CARD: Partial<Record<StoreCard, ModuleSwitch>> = {
   'loc-config-merci-card': 'merci',
   'card-config-prodotti': 'prodotti',

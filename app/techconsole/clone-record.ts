@@ -49,7 +49,7 @@ export async function cloneStore(source: string, name: string) {
 }
 
 /**
- * Removes a machine's link to its sensor. Otherwise, the sensor's readings would also count for the new store's
- * machine.
+ * Removes the sensor's ID from a machine that is copied to another store. Otherwise, the sensor's readings would also
+ * count for the copy.
  */
 const withoutSensor = (machine: object) => ('iot_id' in machine ? { ...machine, iot_id: null } : machine);

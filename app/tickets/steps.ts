@@ -39,6 +39,9 @@ export function checkStep(step: Step, now?: TicketState, role = state.CURRENT_RO
     );
 }
 
-/** Takes a step if the user's role and the ticket's state on the server allow it. */
+/**
+ * Saves the next stage of a repair ticket, such as its closing. Fails if the user's role or the ticket's state on the
+ * server does not allow it.
+ */
 export const takeStep = (step: Step, ticket: string, change: Partial<Ticket>) =>
   changeTicket(ticket, (now) => checkStep(step, now?.stato_ticket), change);

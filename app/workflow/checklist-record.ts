@@ -29,7 +29,7 @@ export interface StoredChecklist {
   giustificata?: boolean;
   giustificata_da?: string;
   giustificazione_note?: string;
-  /** When it was justified, in epoch milliseconds. */
+  /** When the missed phase was justified, in epoch milliseconds. */
   timestamp_giustificazione?: number;
 }
 

@@ -45,7 +45,7 @@ const lastSigned = (phase: string) =>
  */
 export function countsInRoom(fase: string, room: StoreRecord) {
   const signed = lastSigned(fase);
-  // Without a signature from today, assume that the phase was signed just now: its record may not have arrived yet.
+  // The record of today's signature may not have arrived yet. Until then, use the present time as the time of signing.
   const timestamp = companyDay(signed) === companyDay() ? signed : +storeNow();
   return makesReady({ fase, timestamp }, room);
 }

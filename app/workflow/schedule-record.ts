@@ -26,7 +26,7 @@ export interface PhaseEntry {
    * When the phase was last switched on again, in epoch milliseconds. New hours may set this, too: see `withNewHours`.
    */
   attivo_dal?: number;
-  /** The previous period in which the phase was on, in epoch milliseconds. */
+  /** The previous period in which the phase was switched on: its start and end, in epoch milliseconds. */
   attivo_prima?: { dal: number; al: number };
 }
 

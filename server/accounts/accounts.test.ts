@@ -263,7 +263,7 @@ test("a user's sign-ins and password changes run one after the other, even from 
   await Promise.all(devices.map((cookie) => post('signInWithPassword', account, cookie)));
   expect([most, done]).toEqual([1, 39]);
 
-  // Sign-ins run one at a time even if a stranger uses several accounts.
+  // For accounts without a role, sign-ins from one IP address run one after the other, even if the accounts differ.
   vi.advanceTimersByTime(3_600_000);
   const strangers = Array.from({ length: 4 }, (_, n) => ({ ...account, email: `stranger${n}@example.com` }));
   const known = await Promise.all(

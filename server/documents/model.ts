@@ -64,7 +64,7 @@ export interface QueryShape {
   path: string;
   /** Name of the collection group that is searched below `path`. */
   group?: string;
-  /** Fields (dotted paths) that have exactly this value in every result. */
+  /** Values that a field must have in every result, by the field's dotted path. */
   equal: ReadonlyMap<string, Value>;
   /** For fields that contain a list (dotted paths): a value that this list contains in every result. */
   contains: ReadonlyMap<string, Value>;
@@ -142,8 +142,9 @@ export interface Documents {
   timeOfAnswer(): Micros;
   find: Lookup;
   /**
-   * Returns the sorted results, including changes made during the read. Rejects if they are too large, if a real
-   * project would lack a composite index, or if `isWanted` returns false during a long read.
+   * Resolves to the query's sorted results, including changes made meanwhile. Rejects if the results are too large, or
+   * if a cloud project would need a composite index that is not defined. To stop a long read, let `isWanted` return
+   * false: the promise then rejects, too.
    */
   run(query: Query, isWanted?: () => boolean): Promise<StoredDocument[]>;
   /** Returns the number of results that `run` would return, if possible without reading the documents. */

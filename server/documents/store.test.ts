@@ -252,7 +252,8 @@ describe("a commit is saved completely or not at all, and guests' commits are li
     expect(await many(200, (n) => call(1, n + 1))).toBe(99);
     await expect(call(1, 0)).rejects.toEqual(tooOften);
     expect(await many(200, (order) => call(order + 2, 1))).toBe(101);
-    // Nobody deletes table records. So the server limits only how fast guests write them, not how many there are.
+    // Nobody deletes the records that link tables to their open orders. So the server limits only how fast guests write
+    // them, not how many there are.
     expect(await many(300, (table) => name(table + 1_000))).toBe(200);
     await documents.commit('server', [set(`${bar}/comande_attive/1`, { n: -1 })]);
     await write(set('anagrafica_locali/Other/comande_attive/1', {}));

@@ -736,8 +736,8 @@ describe('guests can order and read orders without an account, within strict lim
     ['Bar Centrale', ['open', 'add', 'sell', 'call', 'name']],
     ['Con cameriere', ['add', 'sell', 'call', 'name']],
     ['Vecchio', ['call']],
-    // This store has switched off all orders. To save expressions, the rules refuse only the orders themselves, not the
-    // writes that come with them.
+    // This store takes no orders. The access rules refuse new orders and dishes, but do not check this for the other
+    // writes: the number of expressions per request is limited.
     ['Spento', ['sell', 'call', 'name']],
     ['Non esiste', ['call']],
   ])('the settings of %s allow guests these writes: %s', (name, expected) => {
@@ -759,7 +759,8 @@ describe('guests can order and read orders without an account, within strict lim
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // For each write, the rules read one document at most. For the record of the table (`name`), they read two at most.
+    // For each of these writes, the access rules read at most one document. Only the write `name`, which links the
+    // table to its order, may need two.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,

@@ -50,7 +50,7 @@ it.each([
   expect(rights(name, path)).toBe(expected);
 });
 
-it('only the sender of a file can replace it', () => {
+it('only the sender of a photo can replace it', () => {
   const photo = 'foto_rilevazioni/haccp_1_uid.jpg';
   expect(rights('utente', photo, 'admin')).toBe('get list create');
   expect(rights('admin', photo, 'admin')).toBe(everything);

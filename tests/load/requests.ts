@@ -5,7 +5,9 @@ export interface Request {
   method?: string;
   address: string;
   headers?: Record<string, string>;
-  /** Sent as JSON. If `wrapping` is set, this JSON is only a part of the request's body. */
+  /**
+   * The content of the request, which is sent as JSON. If `wrapping` is set, it is only a part of the request's body.
+   */
   content?: unknown;
   wrapping?: 'stream' | 'upload';
 }

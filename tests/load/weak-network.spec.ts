@@ -122,7 +122,7 @@ const MODULES = [
   ...['scarti', 'smaltimento', 'pulizie', 'tamponi'],
 ];
 
-/** What the page last said about a record. */
+/** What the page last told the user about a record. */
 type Said = 'saved' | 'failed' | 'not known' | 'nothing';
 
 interface Entry {

@@ -6,7 +6,7 @@ import type { Fields } from '../backstage';
 
 type Document = [path: string, fields: Fields];
 
-/** The time that most pictures show: `visit('manager', { at: NOW })`. */
+/** The page's clock shows this time in most screenshots: `visit('manager', { at: NOW })`. */
 export const NOW = new Date('2026-05-14T12:40:00+02:00');
 export const TRATTORIA = 'Trattoria del Porto';
 export const FOOD_TRUCK = 'Food Truck Ape Rossa';

@@ -6,7 +6,7 @@ import { test } from '../fixture';
 import { enterStore, press } from '../steps';
 import { company, NOW, TRATTORIA } from './company';
 
-// `npm run pictures` takes the pictures of the README again. They lie in docs/pictures.
+// `npm run pictures` takes the screenshots of the README again, and saves them in docs/pictures.
 
 test.use({
   visit: ({ visit, address }, use) =>

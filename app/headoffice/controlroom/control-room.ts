@@ -97,7 +97,8 @@ async function refresh(isWanted: () => boolean) {
       schedules: awaitedLater(readAllSchedules(names)),
     };
   });
-  // Request the linen early: its answer is usually small, and later the page is busy with thousands of other records.
+  // Request the linen records early: the answer is usually small, and later the page is busy with thousands of other
+  // records.
   const linen = awaitedLater(
     show(
       readLinen(

@@ -40,7 +40,8 @@ export const putInCharge = (store: string) =>
       { merge: true },
     );
     if (!record) return;
-    // Change this module alone: a new map without the other modules would switch them off.
+    // Change only the field of the legionella module: replacing all of `features` would switch off the modules that the
+    // new value lacks.
     if (record.features) transaction.update(storeRecord(store), { 'features.legionella_control': true });
     else
       transaction.update(storeRecord(store), {

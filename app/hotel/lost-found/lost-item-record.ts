@@ -106,7 +106,10 @@ export function addLostItem(store: string, record: DocumentReference<LostItem>, 
 /** The item has already been returned, or no longer exists. */
 export class GivenBackAlready extends Error {}
 
-/** Marks an item as returned, or throws if it already was. `withoutNote` is stored if the note is empty. */
+/**
+ * Marks a lost item as returned. Throws if it was already returned or deleted. `withoutNote` is stored if the note is
+ * empty.
+ */
 export const returnLostItem = (store: string, id: string, note: string, withoutNote: string) =>
   changeOnServer(async (transaction) => {
     const record = doc(lostItemsOf(store), id);

@@ -152,7 +152,8 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // A note can split an order line in two. Both then contain the same press of "+": search the unsent one first.
+  // After a note has split an order line in two, both lines contain the same presses of the "+" button. Look for the
+  // press in the unsent line first.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>

@@ -59,7 +59,7 @@ const asIfSwitchedOn = ({ record, schedule }: ListedStore, now: Date): ListedSto
     .reduce((before, phase) => withPhaseSwitched(before, phase, true, now), schedule),
 });
 
-/** Records the phases that each store missed on its last working day of a month. */
+/** Records the phases that each restaurant missed on its last working day of a month. */
 export async function recordLastMissed(month: Named): Promise<void> {
   requireMonthOver(month);
   const now = serverNow();

@@ -25,7 +25,7 @@ const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
 /** Signs a minibar check. `known` are the lots that the user saw, `stored` those that the record holds now. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // If `stored` is left out, nobody else has signed: the user has seen the current bill.
+  // If the caller leaves out `stored`, nobody else has signed since the user looked: the user knows the current bill.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);

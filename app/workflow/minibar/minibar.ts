@@ -57,7 +57,7 @@ export interface Charge {
 export interface Fridge {
   inventory: Inventory;
   bill: Bill;
-  /** When the user looked at it, in epoch ms; missing in drafts of earlier releases. */
+  /** When the user looked at the minibar, in epoch ms; missing in drafts of earlier releases. */
   seenAt?: number;
   /** The departed guest who pays for what is missing. Without one, the current guest pays. */
   departedPayer?: string;

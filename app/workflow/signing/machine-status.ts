@@ -70,8 +70,8 @@ export function machineStatuses(
       valore: reading.temperatura ?? reading.valore ?? '--',
       cloro: reading.cloro ?? '--',
       ph: reading.ph ?? '--',
-      // Judge by the outcome, not by the corrective action: a sensor's alarm has no action, and an oil change has an
-      // action without an alarm.
+      // Whether a reading is an alarm depends on its outcome, not on its corrective action: a sensor's alarm has no
+      // action, and an oil change has an action without an alarm.
       isAlarm: isAlarmOutcome(outcomeOf(reading)),
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,

@@ -36,7 +36,10 @@ export function askedProducts(
   return [...byCode.values()];
 }
 
-/** The products that may have left one of the phase's categories since a moment. */
+/**
+ * Returns the products that were in one of the phase's categories, and may have been moved to another category since
+ * `moment`.
+ */
 export const movedSince = (moment: number, { items }: PhaseProducts, catalogue: readonly Product[]) =>
   catalogue.filter(({ category, categorie_precedenti: before, timestamp_modifica: changed }) => {
     const hasLeft = items.some(

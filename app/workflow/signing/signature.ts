@@ -27,7 +27,7 @@ export function isAnswered({ answers }: OpenPhase, question: string) {
   return answer !== undefined && (answer.status || answer.note.trim() !== '');
 }
 
-/** The machines to read, possibly with duplicates. */
+/** Names of the machines whose values this phase asks for. A name may appear more than once. */
 const machinesOf = ({ blocks }: OpenPhase) => blocks.flatMap(({ machines }) => machines);
 
 export interface Signer {

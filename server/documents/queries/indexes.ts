@@ -7,7 +7,7 @@ import { isEquality, isName } from './matching';
 /** The index definitions of a real project, as in `firestore.indexes.json`. */
 export interface IndexDefinitions {
   indexes: { collectionGroup: string; queryScope: Scope; fields: (IndexedBy & { fieldPath: string })[] }[];
-  /** The indexes of single fields, where they differ from the automatic ones. */
+  /** Indexes of single fields, if they differ from those that Firestore creates automatically. */
   fieldOverrides: {
     collectionGroup: string;
     fieldPath: string;

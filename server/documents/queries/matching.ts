@@ -126,8 +126,8 @@ const isValue = (text: string) => text !== NULL.toString('latin1');
 export const NAN = keyOf({ doubleValue: 'NaN' });
 
 /**
- * Returns a function that receives the key of a field's value, and tells whether the value passes the filter. The field
- * must exist. Ranges such as `<` only match values of the same type.
+ * Returns a function that checks whether a field's value passes the filter. The function receives the value as a
+ * sortable key, so the field must exist. Ranges such as `<` only match values of the same type.
  */
 function comparison(
   operator: Exclude<Operator, 'ARRAY_CONTAINS' | 'ARRAY_CONTAINS_ANY'>,
@@ -169,7 +169,7 @@ function afterTest(query: Query, { values, before }: Bound): Test {
   };
 }
 
-/** The key of a document's field, or undefined if the document lacks the field. */
+/** Returns a field's value as a key for comparing and sorting, or undefined if the document lacks the field. */
 export function keyIn(document: StoredDocument, field: readonly string[]): Key | undefined {
   if (isName(field)) return pathKey(document.path);
   const value = readField(document.fields, field);

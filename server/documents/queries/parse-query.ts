@@ -113,7 +113,10 @@ function alternativesIn(filter: Filter): number {
   return 'arrayValue' in filter.value ? (filter.value.arrayValue.values?.length ?? 0) : 1;
 }
 
-/** The largest number of filters on list members that are combined with "and". */
+/**
+ * How many filters on list members (`ARRAY_CONTAINS`) apply at the same time. Of several alternatives ("or"), the one
+ * with the most such filters counts.
+ */
 function membersIn(filter: Filter): number {
   if ('all' in filter) return filter.all.reduce((sum, part) => sum + membersIn(part), 0);
   if ('any' in filter) return Math.max(...filter.any.map(membersIn));
@@ -126,8 +129,7 @@ function parseOrder(input: unknown): Order {
 }
 
 /**
- * Completes the sort order as a real project does: first with the fields of range filters, then with the document's
- * name.
+ * Adds the fields by which Firestore also sorts the results: first those of range filters, then the document's name.
  */
 function completeOrder(given: Order[], filter: Filter | undefined): Order[] {
   const descending = given.at(-1)?.descending ?? false;

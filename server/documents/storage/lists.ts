@@ -15,7 +15,7 @@ export interface List {
   fields: string[][];
 }
 
-/** The list without fields, which every collection has: all its documents by ID. */
+/** The list (index) of all documents of a collection, sorted by ID. Every collection has it. */
 export const BY_ID: List = { id: 0, fields: [] };
 
 export const idKey = (path: string): Key => Buffer.from(splitPath(path)[1]);
