@@ -248,7 +248,7 @@ test('the open main menu of the head office counts new alarms, even over HTTP in
   await expect(alarms).toHaveText('0');
   const reading = { type: 'temperature', locale: 'Bar', macchinario: 'Frigo', esito: '⚠️ FUORI RANGE' };
   await backstage.write('registri_haccp/1', { ...reading, timestamp: Date.now() });
-  // The main menu starts to listen after some seconds without input.
+  // The main menu starts to listen for new alarms once the user has paused for some seconds.
   await expect(alarms).toHaveText('1', { timeout: 15_000 });
 });
 

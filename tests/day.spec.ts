@@ -168,7 +168,7 @@ test("what staff record during one day appears on colleagues' devices and in the
   await press(anna, 'Registra Scarto');
   await expect(anna.locator('#mode-scarti li', { hasText: 'Farina 00' })).toBeVisible();
 
-  // 9:00. The boss finds a mouse in the same restaurant. Head office sends a worker there.
+  // 9:00. The boss finds a mouse in the restaurant. Head office sends a maintenance worker there.
   const boss = await visit(STAFF.admin, { at: at(9) });
   await boss.locator('#location-buttons-list details', { hasText: 'Trattoria' }).locator('summary').click();
   await press(boss, 'Fascicolo Documenti: Trattoria');

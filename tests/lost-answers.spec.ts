@@ -253,7 +253,8 @@ test('if the server has saved a record but refuses its retry, the user sees no e
   await sendAgain();
   await expect(page.locator('#sys-modal').filter({ hasText: 'Errore' })).toBeHidden();
 
-  // A reading out of range opens a ticket. A colleague accepts the ticket before the retry, which is then refused.
+  // A reading out of range opens a ticket. The server's answer is lost, and a colleague accepts the ticket. So the
+  // server refuses the page's second attempt to save the reading.
   await page.locator('#tab-rilevazione').click();
   await page.getByRole('button', { name: 'Frigo' }).first().click();
   await page.locator('#res-temp-input').fill('9');

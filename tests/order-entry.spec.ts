@@ -763,7 +763,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await pressDialogButton(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // At a free table, a new number of covers alone causes no question.
+  // The waiter only changes the number of covers at a free table. The till then closes without a question.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();

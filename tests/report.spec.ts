@@ -296,7 +296,7 @@ test('each kind of report contains its own records and no others', async ({ back
   await expect(dialogText(page)).toHaveText('Nessun dato o ticket trovato per i criteri selezionati.');
   await pressDialogButton(page);
 
-  // The number on a printout finds its entry in the history.
+  // A search for the number on a printed report finds the report in the history.
   await page.getByRole('button', { name: 'Reset' }).click();
   const traces = page.locator('#sa-history-list li');
   await expect(traces).toHaveCount(choices.size + 3);

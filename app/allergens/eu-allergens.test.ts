@@ -41,7 +41,7 @@ test.each([
 ])('entry "%s" is recognised as %s', (entry, id) => expect(allergenOf(entry)?.id).toBe(id));
 
 test.each([
-  // Stored entry; shown in Italian; shown in English
+  // In each row: the stored entry, its text in Italian, and its text in English
   ['🌰 Tree Nuts', '🌰 Frutta a guscio', '🌰 Tree Nuts'],
   ['🥛 Latte, uova', '🥛 Latte/Lattosio, 🥚 Uova', '🥛 Milk/Lactose, 🥚 Eggs'],
   ['Latte e uova', 'Latte e uova', '🥚 Eggs, 🥛 Milk/Lactose (Latte e uova)'],

@@ -8,7 +8,7 @@ import { namedIn } from './allergen-words';
 export interface Allergen {
   id: string;
   icon: string;
-  /** The Italian name, the same as in the dictionary. */
+  /** The allergen's Italian name, the same as in the dictionary. */
   name: string;
   english: string;
 }

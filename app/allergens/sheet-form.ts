@@ -109,8 +109,8 @@ export function switchAlgMode(mode: typeof currentAlgMode) {
 }
 
 /**
- * Shows the fields for the chosen mode and category. The name of a typed-in sheet is read-only while a warehouse
- * product is selected.
+ * Shows the fields for the chosen mode (file or digital) and category. While a warehouse product is selected, the name
+ * of a digital sheet is read-only.
  */
 export function handleAlgCategoryChange() {
   const isDigital = currentAlgMode === 'digital';

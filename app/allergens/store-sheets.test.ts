@@ -17,7 +17,7 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   ['current', sheet({ aggiunto_il: 20 }), sheet({ timestamp_modifica: 20 })],
   ['current', sheet(), sheet({ timestamp_modifica: 30 })],
   ['current', sheet({ aggiunto_il: 20 }), sheet()],
-  // The store's clock, or that of the previous editor, was fast. The store's copy still counts as outdated.
+  // A clock was fast, so the store's copy seems newer than the sheet. It still counts as outdated.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
 ])("a store's copy of a sheet is %s: %j, the group's sheet: %j", (standing, copy, original) =>
@@ -48,7 +48,7 @@ test.each<[boolean, Partial<StoreSheet>, Partial<SheetFilters>]>([
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],
   [true, { allergeni_list: ['🌾 Gluten, 🥛 Milk'] }, { dangers: ['latte'] }],
-  // Typed by the user: walnuts are nuts, shrimps are crustaceans
+  // The user has typed the allergen: "Noci" (walnuts) are nuts, "Gamberi" (shrimps) are crustaceans
   [true, { allergeni_list: ['Noci'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['Gamberi'] }, { dangers: ['crostacei'] }],
 ])('%s: sheet %o matches filters %o', (found, fields, wanted) =>

@@ -56,7 +56,7 @@ export function isOlder(
 
 const copies = perStore<Listed<LinkedSheet>[] | undefined>(() => undefined);
 
-/** The dishes on the store's menu, the choices in them, and the extras. */
+/** The dishes, choices and extras on the store's menu, without variants of a dish such as another dough. */
 export const soldProducts = perStore<Sold[]>(() => []);
 type Sold = Pick<Dish, 'id_catalogo' | 'nome'>;
 

@@ -77,7 +77,7 @@ export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
   return sheet.is_digital && !sheet.allergeni_list?.length && !known.length && !unknown.length;
 }
 
-/** Warns the readers of a sheet of undeclared allergens, and of ingredients that may have more. */
+/** Returns the warnings on an allergen sheet: undeclared allergens, and ingredients that may contain others. */
 export function staffWarnings(sheet: AllergenSheet) {
   const { known, unknown } = warningsOf(sheet);
   return known.length + unknown.length ? html`${note('bad', known)} ${note('warn', unknown)}` : nothing;

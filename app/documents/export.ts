@@ -37,7 +37,7 @@ const SECTIONS: Record<string, Section> = {
   },
 };
 
-/** Exports a tab of a store's documents as a PDF file, if that tab can be printed. */
+/** Exports a tab of a store's documents, or the staff's certificates, as a PDF file. Some tabs cannot be exported. */
 export async function exportDocuments(store: string, tab: string | null) {
   const title = `🖨️ ${text('js_elaborazione')}`;
   try {

@@ -56,7 +56,7 @@ export async function beginMaintenance(store: string, file: File | undefined) {
   return { record, file_url: await storePhoto(file, file_path, [inField(record, 'file_url')]), file_path };
 }
 
-/** Saves the receipt in the store and in the group register. */
+/** Saves a technician's receipt in the store and in the group register. */
 export function fileMaintenance(
   store: string,
   { record, ...file }: Awaited<ReturnType<typeof beginMaintenance>>,

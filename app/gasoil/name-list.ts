@@ -11,7 +11,7 @@ import { showLoading } from './screen-head';
 
 interface ManagedNames {
   list: NameList;
-  /** Key of the listener for this list of names. */
+  /** Key of the listener for these names. A new listener with the same key replaces the previous one. */
   slot: string;
   id: string;
   sign: string;
@@ -70,7 +70,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     if (!isNew) return showCustomAlert(text(exists), text('js_attenzione'), '⚠️');
   }
 
-  /** Removes the name at a position, after a confirmation. Records with this name stay. */
+  /** Removes a name from this list, after a confirmation. Older records that contain the name are kept. */
   async function remove(position: number) {
     const store = openStore();
     const gone = names.value[position];

@@ -76,7 +76,7 @@ const isSame = (one: MerciSettings, other: MerciSettings) => toText(one) === toT
 const toText = (settings: MerciSettings) =>
   JSON.stringify(settings, (_, value) => (isUnknown(value) ? 'unknown' : value));
 
-/** Clears the settings, for a store that receives no goods. */
+/** Clears the settings for deliveries: the open store receives no goods. */
 export function forgetMerciConfig() {
   release('unsubMerciConfig');
   merciLoaded.value = false;

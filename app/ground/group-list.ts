@@ -7,7 +7,7 @@ import { wholeList } from './whole-list';
 
 /** A list of records that the whole group shares, such as its products. All screens use the same `GroupList` object. */
 export interface GroupList<T> {
-  /** The latest records, sorted. */
+  /** The records of the list as last received, sorted. */
   readonly records: readonly Listed<T>[];
   /**
    * Whether the whole list has been read, from the server or the cache. Until then, an empty list does not mean that

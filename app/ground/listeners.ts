@@ -184,8 +184,8 @@ export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => voi
 }
 
 /**
- * Listens to a document, but only passes on values that the server has confirmed. Some of them make the page reload,
- * which needs a network.
+ * Listens to a document, but ignores values that the server has not confirmed. Some values make the page reload, which
+ * needs a network.
  */
 export function followServer<T>(source: DocumentReference<T>, show: (record: T) => void) {
   // Without metadata changes, the listener would not fire when the server confirms the cached value.

@@ -76,7 +76,7 @@ export interface Operations {
   // Begins or continues a phase. With `forceEarly`, it opens even before its hours.
   startWorkflow(phase: string, forceEarly?: boolean): Promise<void>;
 
-  // The on-screen keyboards call these functions.
+  // The on-screen keypad and the on-screen keyboard call these functions.
   checkCompliance(): void;
   searchOperativeLabels(): void;
   sendChatMessage(): void;

@@ -44,7 +44,7 @@ export const write = (id: string, text: string) => {
 
 let screenChanged = () => {};
 
-/** Makes `focusOn` call `run` each time, since a new screen may have appeared. */
+/** Sets the function that `focusOn` calls each time, since a new screen may have appeared. */
 export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };

@@ -50,7 +50,7 @@ export function settle<T extends object>(stored: DocumentData, kinds: Kinds<T>):
   return record as T;
 }
 
-/** Like `settle`, for a record inside a list or a map. Returns `undefined` if the value is no record. */
+/** Converts a record inside a list or a map, field by field. Returns `undefined` if the stored value is no record. */
 export function asEntry<T extends object>(stored: unknown, kinds: Kinds<T>): T | undefined {
   const entry = asMap(stored);
   return entry && settle<T>(entry, kinds);

@@ -27,7 +27,7 @@ export interface Found<T> extends Row<T> {
 /** An open query, which first delivers all records, and then their changes. */
 interface Watch {
   question: string;
-  /** The records, by path. */
+  /** The records that the query has delivered, by path. */
   records: Map<string, Found<unknown>>;
   /** When the lite client read the records (`performance.now()`). `undefined` once the listener starts. */
   readAt?: number;

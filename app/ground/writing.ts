@@ -189,7 +189,7 @@ async function sendChange<T>(
     isGivenUp = true;
     if (error instanceof NoAnswer) {
       leaveSideClient();
-      // The change has not even written its mark, so it has never been sent.
+      // `isMarked` is set just before a change is sent. Without it, the server cannot have saved the change.
       if (wanted.mark && !wanted.isMarked) throw new NoAnswer('nothing changed');
     }
     if (!wanted.isMarked || !isNoAnswer(error as Error)) throw error;

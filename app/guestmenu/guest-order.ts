@@ -133,8 +133,8 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * Maps the guest's courses to the table's, in the same sequence: no steak may arrive with the starter. If the staff
- * hold back the steaks, a guest's water may get a new course, so that it does not call the steaks.
+ * Maps the guest's courses to the table's courses, in the same order. If the waiter has not called the steaks yet, a
+ * guest's water may get a course of its own: otherwise, ordering it would call the steaks.
  */
 function mapCourses(
   lines: OrderLine[],

@@ -49,7 +49,7 @@ export async function start(store: string) {
   awaited.delete('first answers');
   redraw('menu');
 
-  // From here, listeners deliver changes, and also the menu if it could not be read above.
+  // From here on, listeners deliver all changes. If the menu could not be read above, its listener delivers it, too.
   await retryUntilSuccess(live);
   await avviaListenerTavoloAttivo(store);
   const { followMenu, followServiceOptions } = await live();

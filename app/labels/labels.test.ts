@@ -36,7 +36,7 @@ test('if a product needs hours to be ready, its label shows the day and time', (
 
 test("batch codes and short dates use two digits, in the company's time zone", () => {
   const date = new Date('2026-01-05T09:30');
-  // The device's time zone must not matter.
+  // The results must not depend on the device's time zone.
   for (const zone of ['Europe/Rome', 'Asia/Bangkok']) {
     vi.stubEnv('TZ', zone);
     expect([batchCode(date), shortDate(date), shortDateAndTime(date), formatLabelDate(date)]).toEqual([

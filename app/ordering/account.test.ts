@@ -721,7 +721,7 @@ test('if a phone asks to pay less than its dishes cost, the rest is still owed',
   }
 });
 
-test('an absurdly high price or quantity does not count in the bill', () => {
+test('a bill counts an absurdly high price as 0, and an absurdly high number of portions as 1', () => {
   const pasta = { id: 'pasta', nome: 'Pasta', prezzo: 10 };
   const odd = [
     { ...pasta, prezzo: 1e308 },

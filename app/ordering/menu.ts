@@ -41,7 +41,7 @@ export interface Dish {
 /** A formula is a category that is sold at a price per person. */
 export interface Category {
   nome: string;
-  /** Earlier names, which tables may still use. */
+  /** Earlier names of a formula, which the orders of open tables may still contain. */
   nomi_precedenti?: string[];
   partita: Station | typeof NO_STATION;
   abilitato_asporto?: boolean | string;

@@ -47,8 +47,8 @@ interface KitchenNews {
 }
 
 /**
- * A message to the kitchen, printed as one ticket per station. If `says` is missing, the kitchen has to cook the
- * dishes.
+ * A message to the kitchen, printed as one ticket per station. `says` marks a change or a cancellation. It is missing
+ * if the kitchen has to cook the dishes.
  */
 export interface Slip {
   says?: 'MODIFICA' | 'ANNULLATO';

@@ -13,7 +13,7 @@ export interface PrintJob {
     tavolo: string;
     data: string;
     operatore: string;
-    /** Further information: a `TicketNote` as JSON text. */
+    /** Further data for the ticket, such as the customer's address: a `TicketNote` as JSON text. */
     note: string;
   };
   items: TicketItem[];

@@ -51,5 +51,5 @@ export function forgetCorrection(type: EquipmentType) {
 /** Whether an action requires a note. */
 export const needsNote = (action: string | null) => action === 'Altro (vedi note)';
 
-/** The chosen action as stored, or an empty string. */
+/** The corrective action that the user has selected, as it is stored; an empty string if there is none. */
 export const chosenCorrection = () => field(SELECT).value;

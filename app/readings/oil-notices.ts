@@ -33,8 +33,8 @@ export async function checkOilWarnings() {
     // The question opens without a tap. So ignore taps for a moment: they were meant for the screen below.
     pauseTaps(element('sys-modal')!);
     if (!(await answer)) return;
-    // The question may have been open for hours. Read the notices again, as a colleague may have recorded the oil
-    // change.
+    // The question whether the oil was changed may have been open for hours. A colleague may have recorded the change
+    // since, so read the oil notices again.
     const open = await readOilNotices(store);
     if (mine !== stay) return;
     // The fryer may have been renamed meanwhile.

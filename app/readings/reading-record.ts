@@ -12,7 +12,7 @@ import { storeCollection } from '../stores/store-record';
 export interface StoredReading extends Partial<PoolCheck>, Partial<ThermalCycle> {
   /** The name of the equipment. */
   macchinario: string;
-  /** °C, or the share of polar compounds in % for a fryer. */
+  /** The measured temperature in °C; for a fryer, the share of polar compounds in its oil, in %. */
   temperatura?: number;
   timestamp: Timestamp;
   uid?: string;

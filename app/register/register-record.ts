@@ -31,7 +31,7 @@ export interface RegisterRecord {
   type: RegisterKind;
   /** The store. */
   locale: string;
-  /** In epoch ms. In a store's own copy of the record, this can be a database timestamp instead. */
+  /** The record's time, in epoch ms. In a store's own copy, this can be a database timestamp instead. */
   timestamp: number;
   /**
    * The real time of signing, in epoch ms, for a phase signed after its day. Its `timestamp` is the end of that day.

@@ -51,7 +51,7 @@ function cancelBadgeTimer() {
 /** Whether the screen or dialog on top can save only with a network. */
 export function isServerNeeded() {
   const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
-  // Later elements lie on top of earlier ones.
+  // The last visible element in the page's order lies on top of the others.
   return places.filter((place) => place.checkVisibility()).at(-1)?.dataset.needsServer === 'true';
 }
 

@@ -27,7 +27,7 @@ interface Dialog {
   answer: (typed: string | null) => void;
 }
 
-/** Open dialogs, shown one after the other. Toasts wait until all others are closed. */
+/** The queue of open dialogs. Only one is shown at a time, and toasts come last. */
 const questions: Dialog[] = [];
 /** Notices of running work. Questions are shown first, since the work may be waiting for the answer. */
 const notices: Dialog[] = [];

@@ -36,12 +36,12 @@ const storedPicture = (): Picture | null => JSON.parse(localStorage.getItem(PICT
 export function endStart() {
   document.documentElement.classList.remove('starting');
   const list = element('location-buttons-list')!;
-  // If the role has changed, another screen is open: remove the saved picture of the stores.
+  // If the user's role has changed, another screen is open now: remove the saved list of the stores to choose from.
   if (isPicture(list) && !isDisplayed('location-select-card')) clearPicture(list);
   repeatPress();
 }
 
-/** Deletes the saved picture: the next start shows an empty frame, unless a new picture is saved before. */
+/** Deletes the saved copy of the first screen. Until a new copy is saved, the page starts with an empty frame. */
 export const forgetPicture = () => localStorage.removeItem(PICTURE);
 
 /**
@@ -69,7 +69,7 @@ function clearPicture(list: HTMLElement) {
 /** Buttons of the first screen that only some roles have. */
 const ROLE_BUTTONS = ['btn-back-sa-list', 'sa-card-full'];
 
-/** Saves a picture of the first screen for the next start, without the state of the rooms, which changes. */
+/** Saves a copy of the first screen, without the state of the rooms. The next start shows this copy at once. */
 export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card') {
   const account = localStorage.getItem(SIGNED_IN);
   if (!account || isTechnicianAccount()) return;
@@ -90,7 +90,7 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
   localStorage.setItem(PICTURE, JSON.stringify(picture));
 }
 
-/** Whether the page still shows the saved picture in place of the real stores. */
+/** Whether the list still shows the saved copy of the first screen, and not the current stores. */
 export const isPicture = (list: HTMLElement) => 'picture' in list.dataset;
 
 /**

@@ -23,8 +23,8 @@ async function readStores() {
   const grid = element('new-user-locales-grid')!;
   if (!areStoresKnown) render(html`<p class="muted">${text('loading_locali')}</p>`, grid);
   try {
-    // Use the cache only without a network, not if the server is slow: the cache may lack stores. Saving a user takes
-    // away the right to enter a store that has no checkbox.
+    // Read the cache only without a network, since it may lack stores. If a store has no checkbox in the form, saving a
+    // user takes away that user's right to enter the store.
     const { docs } = await (navigator.onLine ? readOnServer : readSoon)(storeRecords());
     areStoresKnown = true;
     render(html`${repeat(docs, ({ id }) => id, storeBox)}`, grid);

@@ -41,7 +41,7 @@ export interface Ticket {
   /** What the staff did at once. If they reported the fault by hand, what the problem is. */
   azione_immediata: string;
   note_aggiuntive?: string;
-  /** The full e-mail address, as in all operator fields. */
+  /** Full e-mail address of the user who opened the ticket. The other operator fields hold addresses, too. */
   operatore_apertura: string;
   /** When the ticket was opened, as a text in the legal language. Only for tickets opened by hand. */
   data_apertura?: string;

@@ -60,7 +60,7 @@ test('both languages have the same keys, except for a name that is not translate
   expect(Object.keys(english)).toEqual(keys.filter((key) => key !== 'info_sottonome'));
 });
 
-test('the dictionary still has the minimum number of texts for each screen and purpose', () => {
+test('the dictionary has at least 2659 texts, and a minimum for each prefix of their keys', () => {
   const sizeOf = (family: string) => keys.filter((key) => key.startsWith(`${family}_`)).length;
   expect(Object.keys(FAMILIES).filter((family) => sizeOf(family) < FAMILIES[family]!)).toEqual([]);
   expect(keys.length).toBeGreaterThanOrEqual(2659);

@@ -87,5 +87,5 @@ export const originOf = (store: string, moment: Date, operator: string) => ({
   esecutore: operator,
 });
 
-/** The UTC date of a moment, as in the register's copy of a phase. */
+/** Returns the UTC date of a moment. The register's copy of a phase stores its date in this form. */
 export const utcDay = (moment: Date) => moment.toISOString().slice(0, 10);

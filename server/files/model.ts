@@ -8,7 +8,7 @@ export interface FileRecord {
   contentType: string;
   /** Custom fields that the page has set, such as the sender's `uid`. */
   metadata: Record<string, string>;
-  /** In epoch ms. */
+  /** When the file was first stored, and when it was last changed, in epoch ms. */
   created: number;
   updated: number;
 }

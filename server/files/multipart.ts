@@ -5,7 +5,7 @@ const MAX_HEAD_SIZE = 16 * 1024;
 const EMPTY_LINE = '\r\n\r\n';
 
 export interface Multipart {
-  /** First part: the page's description of the file. */
+  /** The first part of an upload: the page's description of the file, such as its type. */
   description: string;
   size: number;
   /** Second part of the upload: the file's content, in chunks. */

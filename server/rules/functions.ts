@@ -42,7 +42,7 @@ const common: Record<string, BuiltIn> = {
     new Timestamp(Date.UTC(number(year), number(month) - 1, number(day)) * 1000),
 };
 
-/** Fails if the document does not exist. */
+/** Returns a function for the rules that reads a document, and fails if the document does not exist. */
 const read =
   (method: 'get' | 'getAfter'): BuiltIn =>
   (run, path) =>

@@ -26,7 +26,7 @@ interface Reading {
 const NUMBER =
   /^(?:.*(?=-)|(?<before>[.ic?]*))(?<number>-?(?:0|[1-9]\d{0,2})(?:\.\d|(?![.\d])))(?:[ic.]*|c[ic.?]*)$/;
 
-/** Matches characters that could be a number if all of them were clear. */
+/** Matches characters that may be a number, although some of them are unclear. */
 const UNCLEAR_NUMBER = /^[.c]*-?[\d?.]{1,5}[ic.]*$/;
 
 /** Brightness thresholds. Each row of digits is read with all of them, and most results must agree. */

@@ -2,7 +2,7 @@ import type { EquipmentType } from '../../readings/equipment-record';
 import type { RegisterKind } from '../../register/register-record';
 import type { GroupRecord } from './group-record';
 
-/** The filters of the group register. */
+/** What a user can select in the filter of the company's register: all records, or those of one kind. */
 export type Category = 'ALL' | 'spa' | 'rooms' | Exclude<RegisterKind, 'ambiente' | 'gas_storno' | 'audit'>;
 
 /** Whether a record comes from a hotel room, and which kind of machine it is about. */

@@ -54,7 +54,7 @@ test('"-" on a served dish first removes the portions that "+" on it has added t
     [served, '+0, +0, -0, -0, -0', '1/1'],
     [served, '-0, +0, +0, -0, -0', '1/1'],
     [paid, '+0, +0, -0, -0', '2/2'],
-    // A tap on the dish adds a portion, too. The "-" of order line 0 does not remove that one.
+    // A tap on the dish in the menu also adds a portion. The "-" button of order line 0 does not remove that portion.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
     // Between "+" and "-", the waiter presses other buttons.

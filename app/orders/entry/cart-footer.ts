@@ -88,7 +88,7 @@ function pickUp(waiting: CourseMap) {
 
 function send(isOpen: boolean) {
   const name = isOpen ? spoken('🔄 AGGIORNA', '🔄 UPDATE') : spoken('🚀 INVIA', '🚀 SEND');
-  // Highlighted while something is unsent, so that waiters see from afar whether the kitchen knows everything.
+  // Highlight the send button while something is unsent: waiters see from afar whether the kitchen knows everything.
   const look = isSending || hasUnsentChanges() ? 'btn' : 'btn btn-quiet';
   return html`
     <button type="button" class=${look} aria-busy=${isSending ? 'true' : nothing} ?disabled=${isSending} @click=${inviaComanda}>

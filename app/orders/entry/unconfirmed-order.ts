@@ -16,7 +16,7 @@ interface UnconfirmedOrder {
   tries: Printout[];
 }
 
-/** Key in `sessionStorage`, which survives a reload: users reload the page when the network fails. */
+/** Key in `sessionStorage` of the unconfirmed order. It survives a reload: users reload if the network fails. */
 const STORAGE_KEY = 'comanda_senza_risposta';
 
 export const unconfirmedOrder = () =>

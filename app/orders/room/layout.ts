@@ -23,7 +23,7 @@ export interface Pressed {
   position: number;
 }
 
-/** Finds a pressed dining room or table again: at its own index or else by its name. Returns -1 if it is gone. */
+/** Finds a dining room or table that may have moved: at its old index or by its name. Returns -1 if it is gone. */
 const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 

@@ -123,7 +123,7 @@ export const reservationBook: Sheet = {
 /** The reservation being edited; `null` for a new one. */
 export let ID_PRENOTAZIONE_IN_MODIFICA: string | null = null;
 
-/** The filter that was chosen last. */
+/** Which reservations the list shows: today's, or all. */
 export let FILTRO_PRENOTAZIONI: ReservationFilter = 'oggi';
 
 /** Opens the reservations with an empty form. */

@@ -118,7 +118,7 @@ function fill(customer: Partial<Customer>) {
   showAddress();
 }
 
-/** The day that the form may change by itself. If the field shows another one, the user has chosen it. */
+/** The day that the form may replace when a time is entered. Any other day in the field was chosen by the user. */
 let automaticDay = '';
 
 /** Derives the day from the time, unless the user chose one. */

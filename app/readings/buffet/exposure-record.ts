@@ -117,7 +117,7 @@ export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '
 export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
-/** Returns the date when a product was put out, or an empty text if it was withdrawn on the same day. */
+/** The date when a product was put out. Empty if that is unknown, or was the day of the withdrawal. */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
   return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';

@@ -120,7 +120,7 @@ const linesOf = ({ values, chlorine, ph, limit }: Trend, look: Look, unit: strin
       ]),
 ];
 
-/** The chosen days, or the last thirty. */
+/** The period of the chart: the days that the user has chosen, or the last 30 days. */
 function periodOf(panel: TrendPanel): [from: Date, to: Date] {
   const [first, last] = trendDays[panel].days();
   const now = storeNow();

@@ -74,7 +74,7 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** Outside hotel rooms, only the questions decide the outcome, not the products or the readings. */
+/** Whether a row is a question. For phases outside hotel rooms, reports only check these rows for problems. */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {

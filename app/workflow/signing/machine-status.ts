@@ -40,7 +40,7 @@ const SENSOR_VALIDITY = 60 * 60_000;
 export const sensorsCountFrom = (ofPhase: Date, from: Date, now: Date) =>
   new Date(Math.min(+from, Math.max(+ofPhase, +now - SENSOR_VALIDITY)));
 
-/** Finds the latest reading of each machine since the moment `from`. The keys are the machines' current names. */
+/** Returns each machine's latest reading since `from` (`sensorsFrom` for sensors), by its current name. */
 export function machineStatuses(
   readings: readonly Pick<
     StoredReading,

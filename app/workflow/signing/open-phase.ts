@@ -50,7 +50,7 @@ export interface OpenPhase extends Opening {
   isSample: boolean;
   /** The minibar of a hotel room, which has no `products`. `null` in other stores. */
   minibar: Minibar | null;
-  /** The minibar when the user began to check it. */
+  /** The stock and bill of the minibar when the user began to check it. `null` if the store has no minibar. */
   fridgeBefore: Fridge | null;
   blocks: MachineBlock[];
   machines: Map<string, PhaseMachine>;

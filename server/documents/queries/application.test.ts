@@ -84,7 +84,7 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
     try {
       yield make();
     } catch {
-      // The query cannot be created without this value, so callers always pass it.
+      // The code that creates this query fails without the value, so its callers always pass it. Skip this case.
     }
   }
 }

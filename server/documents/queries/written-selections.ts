@@ -65,7 +65,7 @@ export const writtenSelections: Plugin = {
     const selections = nodes
       .filter(([node]) => isSelection(node))
       .flatMap(([node, around]) => inItsPlace(`(${textOf(node)})`, namesIn(node), around));
-    // If a module has no selections, leave out its code: the test need not run it.
+    // If a module describes no queries, leave out its code: the test need not run it.
     const made = selections.map((selection) => `() => ${selection}`);
     return `${made.length > 0 ? code : ''}\nexport const selections = [${made}];`;
   },

@@ -20,7 +20,7 @@ export const BY_ID: List = { id: 0, fields: [] };
 
 export const idKey = (path: string): Key => Buffer.from(splitPath(path)[1]);
 
-/** Stands for all collections, whatever their names. */
+/** In place of a collection's name, this stands for all collections. */
 const ANY = '*';
 
 export type Lists = ReturnType<typeof openLists>;

@@ -18,7 +18,7 @@ export interface Stretch {
   exact: boolean;
 }
 
-/** Returns one part of a list or, if an `IN` filter can use a list, one part for each of its values. */
+/** Returns the parts of an index that a query has to read: one, or one for each value of an `IN` filter. */
 export function chooseStretches(query: Query, lists: readonly List[]): Stretch[] {
   const whole = chooseStretch(query, lists);
   const choice = requiredFilters(query.filter).find(

@@ -2,7 +2,7 @@ import { Refusal, shown } from '../../refusal';
 import type { Fields, Value } from '../model';
 import { isReserved } from './names';
 
-/** Number of names in the longest path: a field inside as many nested maps as allowed. */
+/** Maximum number of names in a field path: 20 nested maps, and the field in the innermost one. */
 const MAX_FIELD_DEPTH = 21;
 const MAX_FIELD_NAME_SIZE = 1500;
 

@@ -46,7 +46,7 @@ export function keyOf(value: Value): Key {
   return key;
 }
 
-/** Keys of shorter texts are not cached. */
+/** Minimum length of a text whose sort key is cached, in characters. */
 const LONG_TEXT = 200;
 
 /** Cached keys of long texts, bytes, arrays and maps: queries may compare the same value hundreds of times. */
@@ -72,7 +72,7 @@ const keyOfText = (text: string): Key => typed(TYPE.text, [textKey(text)]);
 
 export const typeOf = (key: Key): number => key[0]!;
 
-/** Key of a document's path, the same as that of a reference to it. */
+/** Returns the sort key of a document's path. A reference to this document has the same key. */
 export const pathKey = (path: string): Key => typed(TYPE.reference, [...path.split('/').map(textKey), END]);
 
 /** Returns a key that sorts in reverse order. */
