@@ -50,7 +50,7 @@ export class Backlog {
     waitingForRoom = [];
   }
 
-  /** Call this when the client is done or has disconnected. */
+  /** Stops counting the data of this request or stream. Call this when the client is done or has disconnected. */
   close(): void {
     this.remove(this.#size);
     backlogs.delete(this);

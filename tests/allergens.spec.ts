@@ -143,7 +143,8 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await expect(boss.locator('#local-alg-traces-in')).toHaveText('Tiramisù');
   await lupins.click();
   await boss.locator('.alg-dangers').getByText('Latte').click();
-  // While a filter is on, the notice still says that the search only finds names.
+  // A filter for milk is on. If the user also types an allergen, the notice still says that the search only finds
+  // names.
   await search.fill('noci');
   await expect(byName).toBeVisible();
   await search.fill('');

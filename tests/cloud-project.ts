@@ -13,7 +13,10 @@ import type { Server } from './server';
 export interface CloudProject {
   /** Address of the server that sends the pages. The browser also uses it as a proxy, to reach the simulated cloud. */
   address: string;
-  /** The files that describe the project to the pages. Set one to `undefined` to remove it. */
+  /**
+   * The JSON files that tell the pages about the cloud project, by path. If a file is set to `undefined`, the server
+   * answers that it does not exist.
+   */
   settings: Record<string, object | undefined>;
   close(): void;
 }

@@ -497,7 +497,7 @@ test('a record deleted just after it was read disappears from the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // So far, only the listener of the waste figures notices when this record changes.
+  // So far, only the listener of the waste figures would notice that this waste record is deleted.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

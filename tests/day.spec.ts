@@ -325,7 +325,7 @@ test("what staff record during one day appears on colleagues' devices and in the
   };
   for (const [id, value] of Object.entries(figures)) await expect(office.locator(`#${id}`)).toHaveText(value);
 
-  // On 1 April, the office prints the report of March, with the records of this day.
+  // On 1 April, the office prints the report of March. It contains what was recorded on the day of this test, 24 March.
   await office.clock.setFixedTime(new Date(2026, 3, 1, 9));
   await office.evaluate(() => {
     window.print = () => document.getElementById('print-content')!.setAttribute('data-printed', '');

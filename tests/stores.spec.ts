@@ -139,7 +139,8 @@ test('a manager sets the modules, PIN and address of a store', async ({ backstag
 
   await configure(manager, 'Alfa');
   await expect(manager.locator('#feat-switch-allergeni')).toBeChecked();
-  // Opening the page changes nothing. When the user first changes a switch, all switches are saved.
+  // Opening a store's configuration changes nothing. When the manager first changes a module's switch, all switches are
+  // saved.
   expect(await modules('Alfa')).toEqual({ legionella_control: true, macchinari: true });
   await expect(manager.locator('#loc-config-merci-card')).toBeHidden();
   await manager.locator('#feat-switch-merci').check();

@@ -115,7 +115,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(counter.locator('[name="stato_pagamento"]:checked')).toHaveValue('da_pagare');
   await counter.keyboard.press('Escape');
 
-  // The first attempt fails offline. The second tells the kitchen that Ada is here.
+  // The staff tell the kitchen that the customer Ada has arrived. The first attempt fails, since the device is offline.
   const bell = card(counter, 'Ada').getByRole('button', { name: 'Avvisa la cucina' });
   await counter.context().setOffline(true);
   await bell.click();

@@ -40,7 +40,7 @@ export interface Component {
 export interface AllergenSheet {
   nome: string;
   categoria?: SheetCategory;
-  /** Whether the sheet was typed in. Otherwise it is the file at `file_url`. */
+  /** `true` if the sheet was filled in as a form, `false` if a file was uploaded instead (`file_url`). */
   is_digital: boolean;
   /**
    * When the sheet was last saved, in epoch ms: the device's time or, if its clock is known to be wrong, the server's.

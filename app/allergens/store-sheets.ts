@@ -15,7 +15,7 @@ export type Standing = 'current' | 'outdated' | 'withdrawn' | 'gone';
 
 export type StoreSheet = Listed<LinkedSheet> & {
   standing: Standing;
-  /** The group's sheet, if the copy is outdated. */
+  /** The group's current sheet, if the store's copy of it is outdated. */
   newer?: AllergenSheet;
   /**
    * Allergens that the store's copy may lack: those of the newer sheet, and those that only its ingredients declare.

@@ -71,7 +71,10 @@ export function undeclaredNote(sheet: AllergenSheet, byId = sheetsById()) {
   return note('bad', known.length ? [...known, [more, []]] : known);
 }
 
-/** Whether a typed-in sheet lists no allergens, and there is no warning about it. */
+/**
+ * Whether a sheet lists no allergens, and there is no warning about missing or unknown ones. Always `false` if the
+ * sheet is only an uploaded file.
+ */
 export function hasNoAllergens(sheet: AllergenSheet, byId = sheetsById()) {
   const { known, unknown } = warningsOf(sheet, byId);
   return sheet.is_digital && !sheet.allergeni_list?.length && !known.length && !unknown.length;

@@ -4,7 +4,7 @@ import type { CleaningTask } from './plan-record';
 const normalised = (name: string | undefined) => (name ?? '').trim().toLowerCase();
 
 interface Day {
-  /** The first and the last millisecond of the day. */
+  /** The first and the last millisecond of the day that is checked for missed tasks. */
   hours: [from: Date, to: Date];
   /** When the store was created. Its tasks may be older than that, if its plan was copied from another store. */
   opened: number;

@@ -13,7 +13,7 @@ import { followSwabs, type ListedSwab, takenDuring } from './swab-record';
 const FILTER = ['tamp-filter-start', 'tamp-filter-end'] as const;
 const chosenDays = lastMonthFilter(...FILTER);
 
-/** Shows the results of the last month, or of the dates chosen earlier. */
+/** Shows the results of the swab tests of the last month, or of the dates chosen earlier. */
 export function initTamponiUI() {
   if (!openStore()) return;
   for (const id of ['tamp-data', ...FILTER]) field(id).onclick = forceDatePicker;

@@ -123,7 +123,10 @@ export async function loadSDSData() {
   }
 }
 
-/** Offers the stores that have their own catalogue. */
+/**
+ * Lists the stores that have their own catalogue of chemicals, so that the user can choose the one whose catalogue this
+ * store uses.
+ */
 export async function populateMasterDropdown(chosen: string) {
   const store = state.currentDocLocale;
   const stores = await readCentralStores();

@@ -10,7 +10,7 @@ import { removeWithFile } from './removal-record';
 /** An uploaded document: its file and its name. */
 export interface Paper extends StoredFile {
   nome: string;
-  /** When it was uploaded, in epoch milliseconds. Old records may lack it. */
+  /** When the document was uploaded, in epoch milliseconds. Old records may lack it. */
   timestamp?: number;
   /** The calendar day on which a vehicle's paper expires. */
   scadenza?: string | null;

@@ -23,7 +23,7 @@ const NAMES: [id: string, name: TextKey][] = [
   ['inquinante', 'doc_sds_ghs_inquinante'],
 ];
 
-/** Calls `make` for each pictogram, and returns the results. `shown` is the picture with its name. */
+/** Calls `make` for each hazard pictogram, and returns the results. `shown` is the pictogram's image with its name. */
 export const forEachPictogram = <T>(make: (id: string, shown: unknown) => T) =>
   NAMES.map(([id, name]) =>
     make(

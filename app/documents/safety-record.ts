@@ -11,7 +11,7 @@ export interface SafetyItem {
   nome: string;
   /** The equipment's place in the store. */
   ubicazione: string;
-  /** The calendar day of its next inspection. */
+  /** The calendar day of the equipment's next inspection. */
   scadenza: string;
   timestamp: number;
 }

@@ -46,7 +46,7 @@ import {
 /** An operation on a store's gases: a cylinder replacement, a tank refill or a gauge reading. */
 export interface LineOperation extends Cylinder {
   tipo_gas: string;
-  /** The dispensing point, or the tank. */
+  /** The dispensing point at which a cylinder was replaced, or the tank that was refilled or read. */
   impianto: string;
   operatore: string;
   timestamp: number;

@@ -20,7 +20,7 @@ export const addName = (store: string, list: NameList, name: string) =>
 export const removeName = (store: string, list: NameList, gone: string) =>
   changeNames(store, list, (names) => names.filter((name) => name !== gone));
 
-/** Changes the server's current list. Returns whether a name was added or removed. */
+/** Changes a list of names, as the server has it now. Returns whether a name was added or removed. */
 const changeNames = (
   store: string,
   list: NameList,

@@ -16,7 +16,7 @@ import { collectOil, followDrums, readFryers, storeFormCopy, transferOil } from 
 import { screenHead, showLoading } from './screen-head';
 import { inOrder } from './stock';
 
-/** The drums of the open store, by their names. */
+/** The open store's drums of used oil, by their names. */
 export const OPERATOR_OLIO_FUSTI = perStore<Drums>(() => ({}));
 
 const litresField = (id: string, caption: unknown) => html`

@@ -97,7 +97,10 @@ export const emptied = (
 /** Stored as the lot of an empty cylinder whose real lot is unknown. */
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
-/** Returns a gas's stock with one more empty cylinder. If the earlier ones were only counted, lists them as well. */
+/**
+ * Adds an empty cylinder to a gas's stock, and returns the new stock. If only the number of earlier ones was stored,
+ * they are now listed one by one.
+ */
 export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string): StockEntry =>
   withEmpties(entry, [
     ...emptiesOf(entry, { lotto: UNKNOWN_LOT, locale_origine: store, data_consegna: null }),

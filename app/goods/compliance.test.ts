@@ -7,7 +7,7 @@ test.each([
   [7.1, 4, false],
   [-15, -18, true],
   [-14.9, -18, false],
-  // As floating-point numbers, these two temperatures differ by slightly more than 3.
+  // These temperatures are 3 °C apart, but as floating-point numbers they differ by slightly more.
   [-15.1, -18.1, true],
   [0, 0, true],
   [null, 4, true],

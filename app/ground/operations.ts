@@ -6,7 +6,7 @@ export interface Operations {
   loadGlobalRegister(): void;
   configureLocale(store: string): void;
 
-  // Repair tickets: the store's register and the control room call these functions.
+  // Repair tickets: the store's register calls these functions.
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
@@ -41,7 +41,7 @@ export interface Operations {
   stampaPreConto(): void;
   chiudiELiberaTavolo(): void;
 
-  // Most of these functions run when a store's configuration opens.
+  // Most of the following functions run when a manager opens the configuration of a store.
   loadLocalLaundryAdminConfig(): void;
   loadGasImpiantiAdmin(): void;
   loadOlioConfigAdmin(): void;

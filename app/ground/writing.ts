@@ -24,8 +24,8 @@ import { leaveSideClient, sideClient } from './side-client';
 import { inTime, NoAnswer, pause, withLocalFallback } from './timeouts';
 
 /**
- * Resolves to `true` once a write is safe: on the server or, if that is silent, in this device's queue. If the write
- * fails, `refused` is called with the error, even much later.
+ * Resolves to `true` once a write is safe: on the server or, if that is silent, stored in this device's queue. If the
+ * write fails, `refused` is called with the error, even much later.
  */
 export function isSaved(write: Promise<unknown>, refused: (error: Error) => void): Promise<boolean> {
   const sent = (isInMemory() ? confirmedByServer(write) : write).then(
@@ -131,7 +131,7 @@ export async function readArrivedAttempt(mark: string): Promise<number | undefin
  * A change that the user asked for. Its mark (idempotency key) is stored with it, and tells which attempt has arrived.
  */
 interface Change<T> {
-  /** Missing if no user is signed in, since each mark belongs to a user. */
+  /** The document that stores the change's mark. Missing if no user is signed in, since each mark belongs to a user. */
   mark?: DocumentReference;
   isMarked: boolean;
   outcomes: T[];

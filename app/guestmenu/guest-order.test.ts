@@ -75,7 +75,8 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };
   const second = [line('pizza', { uscita: 2 })];
   expect(send(second, later).added[0]!.uscita).toBe(3);
-  // An earlier part of this order was already sent. It has made the guest's second course the table's fourth.
+  // The guest's order is sent in two parts. In the first, the guest's second course became the table's fourth, so the
+  // second part also uses the fourth.
   expect(
     send(second, later, {
       courses: new Map([
@@ -125,7 +126,7 @@ test('the seats of a formula are only sold when one of its dishes is ordered', (
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });
 
-test("in automatic mode, a formula's next round waits for the kitchen, but not for a waiter", () => {
+test("a formula's next round opens once the last is picked up or, in automatic mode, ready", () => {
   const first = send([nigiri], undefined, { seats: { Sushi: 1 } }).fields;
   const ready = { ...first, uscite_smarcate: { speciale_1: [1] } };
   const order = (stored: object, metodo: 'manuale' | 'automatico') => () =>

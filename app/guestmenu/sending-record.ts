@@ -28,7 +28,7 @@ export class OrderIsOver extends Error {
  */
 export class HasArrived extends Error {}
 
-/** What was added to the table's order. */
+/** What an attempt to send dishes has added to the table's order. */
 export type Stored = Pick<GuestOrder, 'added' | 'courses' | 'seats'> & { id: string };
 
 /** One attempt to send dishes. Its ID is set before sending, to recognise it if the answer is lost. */
@@ -58,7 +58,7 @@ const sendingsOf = (table?: Partial<TableRecord>) =>
   // rules would refuse all later orders of the table.
   asTexts(table?.invii).filter((name) => name.length <= MAX_ID_LENGTH);
 
-/** Asks the server, and returns the attempts whose dishes it has received. */
+/** Asks the server which attempts to send dishes it has received, and returns those. */
 export async function arrivedOf(
   attempts: Attempt[],
   store: string,

@@ -31,7 +31,9 @@ export interface Phase {
   inCatalogue: TextKey;
   /** Tooltip of the icon on a store's product. */
   hint: [italian: string, english: string];
-  /** Heading of the step's hours in a store. If missing, `hint` is the heading. */
+  /**
+   * Heading above this step's hours in the settings of a store's labels. If missing, the tooltip `hint` is the heading.
+   */
   inStore?: TextKey;
 }
 

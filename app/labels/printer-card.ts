@@ -46,7 +46,7 @@ export const showPrinterAddress = () => {
   field(ADDRESS).defaultValue = LABEL_PRINTER_IP.value;
 };
 
-/** Discards typed text, and shows the stored address. */
+/** Discards what the user has typed, and shows the stored address of the label printer. */
 export const forgetTypedAddress = () => field(ADDRESS).form!.reset();
 
 export async function salvaIPStampanteEtichette() {

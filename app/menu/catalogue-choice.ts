@@ -77,7 +77,7 @@ export function catalogueChoice(id: string, [caption, english]: [string, string]
       draw();
       sheets.follow().catch(console.warn);
     },
-    /** Updates the list. Call this after emptying the form. */
+    /** Updates the list of sheets that match the search. Call this after emptying the form. */
     draw,
     chosen: () => offeredSheets().find((sheet) => sheet.id === field(id).value),
   };

@@ -27,7 +27,9 @@ export const selection = {
     return place < 0 ? null : place;
   },
 
-  /** Updates the selection before a category is removed. */
+  /**
+   * Call this before a category is removed: the selected category then stays selected, unless it is the removed one.
+   */
   withoutCategory(leaving: number) {
     const { position } = this;
     if (position === null || leaving < 0) return;

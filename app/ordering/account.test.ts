@@ -105,7 +105,7 @@ class Evening {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
 
-  /** The formulas at the table, each with `more()` additional seats. */
+  /** Returns the formulas after `more()` seats were added to each, beyond those that the table has already bought. */
   formulas(order = this.order, more: () => number = () => 0, cart: OrderLine[] = []) {
     const at = (chosen: Record<string, number>) =>
       formulasAt({ menu: this.menu, order, cart, covers: order?.coperti || 2, chosen, holdsUp: () => false });
@@ -404,7 +404,7 @@ class Evening {
     this.checkPaper(order);
   }
 
-  /** The totals on the printed bill must match the account. */
+  /** Checks that the printed bill has the same totals as `accountOf`. */
   checkPaper(order: Order) {
     const account = accountOf(order, this.perCover);
     const table = { sala: this.sala, tavolo: '1', company: '', lines: order.carrello, account };

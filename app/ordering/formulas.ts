@@ -275,7 +275,8 @@ export function withSeatsFor(
   if (gone) throw new OutOfStock(gone.nome, null);
   for (const formula of seated) {
     const { nome, partita, postiDb, postiEffettivi } = formula;
-    // As long as this device knows of no sold seats of the formula, more can be added, up to the table's covers.
+    // If this device knows of no seats that the table has bought, new dishes may add seats, as long as there are free
+    // covers.
     const most = postiDb ? postiEffettivi : mostSeats(formula, seated, covers, postiEffettivi);
     const isFood = (line: OrderLine) => isFoodOf(line, nome);
     const isDrink = (line: OrderLine) => isDrinkOf(line, nome);

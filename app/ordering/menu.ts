@@ -107,7 +107,10 @@ export const isSpecial = (station: string) => station === 'speciale_1' || statio
 export const isFormula = ({ is_ayce, partita, goesOn }: Category) =>
   is_ayce === true && (isSpecial(partita) || goesOn === true);
 
-/** Whether the category has or had this name: tables keep the name with which they began a formula. */
+/**
+ * Whether `name` is the category's current name or an earlier one. Tables that began a formula before it was renamed
+ * still use the old name.
+ */
 export const isCalled = ({ nome, nomi_precedenti }: Category, name: string | null | undefined) =>
   nome === name || Boolean(name && nomi_precedenti?.includes(name));
 

@@ -18,7 +18,7 @@ import {
   settle,
 } from '../ground/stored';
 
-/** The `sala` of takeaway and delivery orders. */
+/** Takeaway and delivery orders have this value in `sala`, the field for the dining room. */
 export const TAKEAWAY = 'ASPORTO';
 
 /** A supplement for a dish, on offer or chosen. */
@@ -91,7 +91,7 @@ export type Received = Money & { segnato?: boolean };
 
 /** All payments up to the moment when the staff last saved the order. Only the staff's devices write this. */
 export interface Takings {
-  /** Payments of the lines, in the order of `carrello`. */
+  /** What was paid for each order line, in the same order as the lines in `carrello`. */
   righe: Received[];
   formule: Record<string, Received>;
   coperti: Money;
@@ -154,7 +154,7 @@ export interface Order {
   pagamenti?: Checkout[];
   pagamenti_ricevuti?: Receipt[];
   incassato?: Takings | null;
-  /** In epoch ms, like all fields that begin with `timestamp_`. */
+  /** In epoch ms, like the order's other fields that begin with `timestamp_`. */
   timestamp_invio: number;
   timestamp_modifica: number;
   /** When the kitchen last had a dish ready. Older orders lack it. */

@@ -127,7 +127,7 @@ export const equipmentRecords = perStore<ListedEquipment[] | null>(() => null);
 export const isNameInUse = (name: string, id?: string) =>
   equipmentRecords.value?.some((one) => one.active && one.name === name && one.id !== id) === true;
 
-/** The key of the equipment listener. */
+/** The equipment listener is registered under this key. */
 const SLOT = 'unsubMacchinariConfig';
 
 /** Listens to the open store's equipment. */

@@ -19,7 +19,7 @@ export interface NewReading {
   store: string;
   equipment: Equipment;
   value: number;
-  /** For pools; `null` for other equipment. */
+  /** Chlorine and pH are only measured in pools: `null` for other equipment. */
   chlorine: number | null;
   ph: number | null;
   judgement: Judgement;

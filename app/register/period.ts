@@ -70,7 +70,7 @@ export function periodFilter(place: string, ...ids: [first: string, last: string
 /** The days that are chosen in the store's register. */
 export const registerDays = periodFilter('local-reg-controls', 'filter-date-start', 'filter-date-end');
 
-/** Whether a new day has begun since the preset was shown. */
+/** Whether a new day has begun since the register's preset period, such as the last 7 days, was filled in. */
 export const hasNewDayBegun = () =>
   registerDays.preset !== null && field('filter-date-end').value !== calendarDay();
 

@@ -84,8 +84,8 @@ function badgeText() {
 const TAPPABLE = 'a, article, button, input, label, li, select, summary, textarea';
 
 /**
- * The badge moves the page down. Elements that have moved ignore taps for a moment: otherwise, a waiter could order the
- * wrong dish.
+ * Shows or hides the badge that warns of a lost connection or a full device. This moves the page, and moved elements
+ * ignore taps for a moment: otherwise, a waiter could order the wrong dish.
  */
 function showBadge(isLost = true) {
   const draw = () => {

@@ -16,7 +16,7 @@ const CONNECT_TIMEOUT = 4000;
  */
 const SEND_TIMEOUT = 180_000;
 
-/** Pause between two jobs of a printer, in ms. The shell has to close a connection before it opens the next. */
+/** Pause between two jobs of a printer, in ms. It gives the Android app time to close the connection. */
 const JOB_INTERVAL = 300;
 
 export const canReachPrinters = () => socketBridge() !== undefined;

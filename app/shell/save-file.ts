@@ -77,11 +77,11 @@ async function share(file: File) {
     '📄',
     spoken('Salva o condividi', 'Save or share'),
   );
-  // Not awaited: on some devices the promise never settles when the menu is closed.
+  // Not awaited: on some devices, the promise never settles if the user closes the share menu.
   if (isWanted) navigator.share({ files: [file] }).catch(showUnlessCancelled);
 }
 
 function showUnlessCancelled(error: Error) {
-  // The user has closed the menu on purpose.
+  // The user has closed the share menu on purpose.
   if (error.name !== 'AbortError') showFailure('', error);
 }

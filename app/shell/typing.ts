@@ -165,7 +165,7 @@ export function listenToKeys(panel: HTMLElement, press: (key: string) => void) {
 /** Passes the keys of a real keyboard, or of a thermometer that acts as one, to an open panel. */
 export function listenToKeyboard(panel: HTMLElement, press: (key: string) => void, close: () => void) {
   panel.addEventListener('keydown', (event) => {
-    // A closed panel still has the focus for a moment. Leave the key to the page.
+    // A closed on-screen keyboard still has the focus for a moment. The keys pressed then are meant for the page.
     if (event.ctrlKey || event.metaKey || event.altKey || !panel.checkVisibility()) return;
     if (event.key === 'Enter' || event.key === 'Escape') close();
     else if (event.key === 'Backspace') press('DEL');

@@ -91,7 +91,7 @@ export async function loadLocalesForSelection(isRefresh = false) {
       ${text('js_errore_connessione')}
     </p>`);
     drawInIdleTime();
-    // Load the list as soon as the server answers again.
+    // Show the stores as soon as the server answers again.
     readSoon(offered).then(() => {
       if (isLatest()) loadLocalesForSelection();
     }, console.warn);

@@ -141,7 +141,7 @@ export async function createNewUser() {
     await showCustomAlert(saved, text('js_successo'), '✅');
     cancelUserEdit();
   };
-  // Lock the form: it is emptied after the save, and another user typed in meanwhile would be lost.
+  // Lock the form during the save. Afterwards the form is emptied, and anything typed in the meantime would be lost.
   await locked(element('user-form')!, () => whileButtonWorks('btn-create-user', working, grant));
   updateButtonText();
 }

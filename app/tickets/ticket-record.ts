@@ -38,7 +38,9 @@ export interface Ticket {
   /** Chlorine and pH are measured only in pools. */
   cloro?: number | null;
   ph?: number | null;
-  /** What the staff did at once. If they reported the fault by hand, what the problem is. */
+  /**
+   * If a reading opened the ticket: what the staff did at once. If the staff opened it by hand: what the problem is.
+   */
   azione_immediata: string;
   note_aggiuntive?: string;
   /** Full e-mail address of the user who opened the ticket. The other operator fields hold addresses, too. */
@@ -68,7 +70,7 @@ export interface Ticket {
   operatore_conferma?: string;
   data_conferma_locale?: string;
 
-  // Set when the office closes the ticket.
+  // The following fields are set when the office closes the ticket.
   operatore_chiusura?: string;
   data_chiusura?: string;
   note_chiusura?: string;

@@ -9,7 +9,7 @@ import { storeCollection } from '../stores/store-record';
 export interface StoredChecklist {
   uid: string;
   email: string;
-  /** The phase key. */
+  /** Which phase it is: a key such as `APERTURA`. */
   fase: string;
   is_daily_mode: boolean;
   /** The answers by question text. The note says why the answer is no. */

@@ -12,7 +12,10 @@ import type { Schedule } from './schedule-record';
 
 export const openRegister = () => setMode('registro');
 
-/** The home screen of a fixed store: phases with their hours, or one phase a day. */
+/**
+ * Returns the home screen of a store at a fixed site: a card and, unless the store is switched off, the list of the
+ * day's phases.
+ */
 export function homeOfSite(schedule: Schedule, isSigned: IsSigned | null, now: Date): Home {
   if (entryOf('APERTURA', schedule).active === false) return { card: closedCard() };
   const known = isSigned ?? (() => false);

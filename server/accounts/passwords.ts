@@ -30,7 +30,7 @@ async function hash(password: string, salt: Buffer): Promise<Buffer> {
   }
 }
 
-/** The salt and hash to store. */
+/** Returns the password's hash with its new salt, as the text to store. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
   return `${salt.toString('base64')}:${(await hash(password, salt)).toString('base64')}`;

@@ -6,7 +6,7 @@ import { type Checksums, checksumOf } from './checksums';
 
 /** An uploaded file, as listed in a backup's database. */
 export interface Content {
-  /** The file's name in the application. */
+  /** The file's path in the application's file storage. */
   path: string;
   /** The file's name in the backup. */
   name: string;

@@ -8,7 +8,7 @@ import { expectFailure, Path, type RuleValue } from './values';
 
 /** In a requested path: stands for one name of a collection or document that the query leaves open. */
 export const ANY_NAME = Symbol('any name');
-/** In a requested path: any number of names. */
+/** In a requested path: any number of names that the query does not specify. */
 export const ANY_DEPTH = Symbol('any depth');
 
 export type RequestedPath = readonly (string | typeof ANY_NAME | typeof ANY_DEPTH)[];

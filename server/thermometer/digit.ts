@@ -1,5 +1,6 @@
 import type { Plane } from './plane';
 
+// The position of each segment that `DIGITS` names:
 //   a
 // f   b
 //   g

@@ -46,7 +46,7 @@ export function inLanguage(value: unknown, language: Language): unknown {
 
 const each = <T>(many: number, make: (place: number) => T) => Array.from({ length: many }, (_, i) => make(i));
 
-/** An hour some days ago, in epoch milliseconds. */
+/** Returns the time in epoch ms at which it was `hour:minute`, `daysAgo` days ago. */
 const at = (daysAgo: number, hour: number, minute = 0) =>
   +NOW + ((hour - 12 - 24 * daysAgo) * 60 + minute - 40) * 60_000;
 const minutesAgo = (minutes: number) => at(0, 12, 40 - minutes);

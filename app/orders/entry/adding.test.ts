@@ -71,7 +71,7 @@ test('"-" on a served dish first removes the portions that "+" on it has added t
     [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
     [served, '+0, +0, note 1, -0, -0', '2/1'],
     [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
-    // The portion added by "+0" is already removed, so the last "-" removes another one.
+    // "-1" has already removed the portion that "+0" added, so the last "-0" removes another one.
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],

@@ -27,7 +27,8 @@ interface TableFormulas {
 let chosenBefore: Record<string, number> = {};
 
 /**
- * How many seats the formula has if this dialog has added some, otherwise 0: a colleague may change the stored seats.
+ * Returns the formula's seats if some were added in this dialog. Otherwise returns 0, so that the stored number
+ * applies, which a colleague may change.
  */
 const chosenHere = ({ postiDb, postiEffettivi }: FormulaState) =>
   postiEffettivi > postiDb ? postiEffettivi : 0;

@@ -9,7 +9,10 @@ export interface Printout {
   moved: OrderLine[];
 }
 
-/** An order that the server has not confirmed yet. `tries`: what to print, depending on the attempt that was stored. */
+/**
+ * An order that the server has not confirmed yet. `tries` has one entry for each attempt to send it: what to print if
+ * the server has stored that attempt.
+ */
 interface UnconfirmedOrder {
   store: string;
   mark: string;

@@ -308,7 +308,7 @@ function showMorePast() {
   drawBook();
 }
 
-/** Draws the list, and the number of today's reservations above it. */
+/** Draws the list of reservations, and above it the number of today's. */
 function drawBook() {
   const filter = FILTRO_PRENOTAZIONI;
   markTab(element(`reservations-${filter}`)!);

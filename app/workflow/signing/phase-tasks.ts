@@ -82,7 +82,10 @@ export const asksForMachines = (checks: readonly Check[]) => !checks.every(isQue
 export const questionsOf = (checks: readonly Check[]) =>
   checks.filter((check) => isQuestion(check) && check.text).map(({ text }) => text);
 
-/** The machines to read. Checks of all machines come first, then those of a single one, then those of a type. */
+/**
+ * Returns the machines that staff must read in a phase. Checks of all machines come first, then those of a single
+ * machine, then those of a type.
+ */
 export function machineBlocks(
   checks: readonly Check[],
   equipment: readonly (readonly [name: string, Pick<Equipment, 'type'>])[],

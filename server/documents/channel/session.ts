@@ -3,7 +3,7 @@ import { parseJson } from '../../parse-json';
 import { asRefusal, type Refusal } from '../../refusal';
 import { Outbox } from './outbox';
 
-/** What a service can do with a client's stream. */
+/** The functions with which a service answers a client that has opened a stream. */
 export interface Channel {
   /** Sends one message, given as JSON text. */
   send(message: string): void;

@@ -26,7 +26,7 @@ interface Column {
 
 const AUTOMATIC: IndexedBy[] = [{ order: 'ASCENDING' }, { order: 'DESCENDING' }, { arrayConfig: 'CONTAINS' }];
 
-/** The index by document name, which every collection has. A real project reads it only in ascending order. */
+/** Every collection has an index by document name. The cloud service can read it only in ascending order. */
 const BY_NAME: Column[] = [{ field: '__name__', by: 'ASCENDING' }];
 
 /** Throws if a real project would refuse the query for lack of an index. */

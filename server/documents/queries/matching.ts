@@ -107,7 +107,9 @@ function memberTest(field: string[], wanted: string[]): Test {
 
 const members = new WeakMap<Value, Set<string>>();
 
-/** The members of a list as texts. Cached, since a query may look for thirty of them in one long list. */
+/**
+ * Returns the members of a list as texts. They are cached, since a query may search one long list for thirty values.
+ */
 function membersOf(list: Value): Set<string> {
   let found = members.get(list);
   if (!found) {

@@ -31,8 +31,8 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
   // allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet can
   // show only a few changes per second.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
-  // After many changes in a short time, guests can change a store's menu only once a second. If it changed more often,
-  // staff could not order.
+  // Guests' orders reduce the stock in the store's menu. After many orders in a short time, only one a second can do
+  // so: if the menu changed more often, staff could not order.
   const changesOfMenu = rateLimiter(300, 1_000);
   const ticketsOfStore = rateLimiter(MAX_TICKET_BYTES, DAY / MAX_TICKET_BYTES);
 
