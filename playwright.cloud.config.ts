@@ -5,8 +5,8 @@ import type { Fixtures } from './tests/fixture';
 /** Runs the journeys on a simulated cloud project, except those about our own server. */
 export default defineConfig<Fixtures>({
   ...journeys,
-  // Ignores the files in tests/cloud and tests/load. Paths are absolute, so the pattern must not match a folder above
-  // the project.
+  // The first pattern ignores the files in tests/cloud and tests/load. Paths are absolute, so it must not match a
+  // folder above the project.
   testIgnore: [/[\\/]tests[\\/](cloud|load)[\\/][^\\/]+$/, 'installation.spec.ts'],
   globalSetup: './tests/installation.ts',
   projects: undefined,

@@ -20,7 +20,7 @@ const mayChange = (file: string) => !file.startsWith('/assets/');
 /** In ms. If the network takes longer, the cache is used: in a cold room, packets get lost without an error. */
 const NETWORK_TIMEOUT = 1500;
 
-/** Newer browsers accept routes, which answer most requests without starting the worker. */
+/** Newer browsers accept routes for a service worker: these answer most requests without starting it. */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: { condition: { urlPattern: URLPatternInit }; source: Source }[]): Promise<void>;
 }
@@ -119,7 +119,7 @@ if (project.messagingSenderId && 'PushManager' in self) {
       console.info('Notifica push ricevuta in background:', message.messageId),
     );
   } catch (error) {
-    // Without push messages, the application still works offline.
+    // If push messages are unavailable, the service worker still has to make the application work offline.
     console.warn('Notifiche push non disponibili:', error);
   }
 }

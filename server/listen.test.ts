@@ -48,7 +48,7 @@ test('a renewed certificate is used without a restart, once its key is there too
   const renewed = join(folder, 'renewed.pem');
   writeFileSync(renewed, RENEWED);
   const tls = { cert: join(folder, 'cert.pem'), key: join(folder, 'key.pem') };
-  // Renewal programs often keep a symbolic link to the latest file.
+  // Programs that renew certificates often keep a symbolic link to the latest file.
   const lead = (name: string, file: string) => {
     symlinkSync(file, `${name}.new`);
     renameSync(`${name}.new`, name);

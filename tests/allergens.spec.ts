@@ -150,7 +150,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await search.fill('');
   await expect(sheet).toBeVisible();
   await expect(boss.locator('#local-alg-unknown')).toBeHidden();
-  // Menu items without a sheet may contain milk, so a notice names them.
+  // With the filter for milk, a notice names the menu items without an allergen sheet: they may contain milk.
   const linked = await boss
     .locator('#local-alg-select option', { hasText: 'Tiramisù' })
     .getAttribute('value');

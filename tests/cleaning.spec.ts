@@ -155,8 +155,8 @@ test("a phone asks about yesterday's missed cleaning, and saves a photo without 
   const question = page.locator('#modal-recupero-pulizie');
   const wasCleaned = question.getByRole('button', { name: "L'ho pulito ieri" });
   await expect(question).toBeVisible();
-  // The user leaves the question about the 22nd open until the 24th. The next tap does not answer it: the page now asks
-  // about the 23rd.
+  // A question about the cleaning of the 22nd is still open on the 24th. The next tap does not answer it, but replaces
+  // it with the question about the 23rd.
   await page.clock.setFixedTime(at(24));
   await wasCleaned.tap();
   await expect(question.locator('.notice')).toHaveText(/Forno\s+Zona: Cucina\s+📅 Lunedì 23 Marzo/);

@@ -183,7 +183,7 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await page.locator('#btn-sa-rooms').click();
   await expect(rows).toHaveText([/WORKFLOW PERSO: CHIUSURA.*PERSA/s]);
 
-  // Users who may only read cannot justify the phase.
+  // Users with a read-only role cannot enter the reason for a missed phase.
   await backstage.hire('reader@example.com', { role: 'lettore' });
   const reader = await visit('reader@example.com');
   await reader.locator('#tab-registro').click();

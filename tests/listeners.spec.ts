@@ -161,7 +161,7 @@ test('an iPad that wakes up without access to its cache reloads once the network
     console.error = (...said: unknown[]) => {
       if (said.join().includes('INTERNAL UNHANDLED ERROR')) document.title = 'given up';
     };
-    // Until the page has reloaded, every request to the client package fails.
+    // Until the page reloads, the client package reports errors about the broken cache. Ignore them.
     for (const refusal of ['unhandledrejection', 'error'])
       addEventListener(refusal, (event) => event.preventDefault());
     IDBObjectStore.prototype.get = () => {

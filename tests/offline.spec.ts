@@ -63,7 +63,7 @@ test('if loading a part of the application fails, the next use loads it again', 
 }) => {
   await backstage.write('anagrafica_locali/Bar', { type: 'fisso' });
   await backstage.write(`ruoli_utenti/${ACCOUNTS.manager}`, { privacyAccepted: true });
-  // Block the service worker: with it, this part of the application would come from the cache.
+  // Block the service worker, so that the page loads each part of the application from the server, not from the cache.
   const page = await (await browser.newContext({ serviceWorkers: 'block' })).newPage();
   let isLost = false;
   await page.route('**/assets/index.esm*', async (route) => {

@@ -92,7 +92,7 @@ test("the technician can work as another user, sees that user's lock screen, and
   await lockScreen(technician).getByRole('button', { name: 'ESCI GHOST' }).click();
   await expect(curtain(technician)).toContainText('SISTEMA BLOCCATO (LOCKED)');
 
-  // Signing out ends the impersonation, too.
+  // Signing out also ends a session in which the technician works as another user.
   await backstage.write('system_control/config', { status: 'active' });
   await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
   await openConsole(technician);

@@ -212,7 +212,7 @@ async function start(context: BrowserContext, address: string, wanted: string): 
     }).observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] });
   }, wanted);
 
-  // Wait for the observer's message: polling the page would slow it down.
+  // The page logs "usable" once it is ready. Wait for that message: polling the page would slow it down.
   const usable = page.waitForEvent('console', (message) => message.text() === 'usable');
   await page.goto(address, { waitUntil: 'commit' });
   await usable;

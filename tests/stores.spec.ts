@@ -220,7 +220,7 @@ test("a store's configuration shows nothing of the store that was configured bef
 }) => {
   const modules = { comande: true, gas: true, gas_hub_mode: 'SLAVE', gas_hub_servente: 'Beta' };
   for (const store of ['Alfa', 'Beta']) {
-    // An unknown type counts as a fixed site.
+    // A store of an unknown type is treated as a restaurant.
     await backstage.write(`anagrafica_locali/${store}`, { type: 'chiosco', features: modules });
     await backstage.write(`anagrafica_locali/${store}/config/stampanti`, {
       lista: [{ name: `Cucina ${store}`, ip: '192.168.1.9', partite: ['cucina'] }],

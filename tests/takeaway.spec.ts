@@ -158,7 +158,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(trash).toBeHidden();
   await counter.keyboard.press('Escape');
 
-  // A double tap prints the bill only once. Then two orders go into the archive.
+  // Double-tapping the button prints a takeaway's bill only once. Afterwards, two orders are delivered and archived.
   await counter.evaluate(() => Object.assign(globalThis, { CURRENT_PRINT_MODE: 'web' }));
   await card(counter, 'Ada').getByRole('button', { name: 'Stampa scontrino pre-conto' }).dblclick();
   await expect(counter.locator('#preconto-print-area')).toContainText('GIÀ PAGATO');

@@ -126,7 +126,7 @@ test('a month is exported as CSV, and a reset only deletes the records of the ch
     await technician.locator('#wipe-pass-input').fill(password);
     await technician.getByRole('button', { name: 'WIPE DATA' }).click();
   };
-  /** Waits for the outcome of a reset, without a timeout as long as its progress changes. */
+  /** Waits for the result of a reset. The timeout starts again whenever the displayed progress changes. */
   const expectOutcome = async (outcome: RegExp) => {
     for (let shown = ''; !outcome.test(shown); ) {
       await expect(dialogText(technician)).not.toHaveText(shown);

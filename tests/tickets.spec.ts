@@ -163,7 +163,7 @@ const BROKEN = {
   manutentore_assegnato: STAFF.manutentore,
 };
 
-test('a user whose step in a ticket comes too late is told that the ticket has changed', async ({
+test('a user who acts on an outdated ticket is told its new state, and overwrites nothing', async ({
   backstage,
   openOffice,
   visit,

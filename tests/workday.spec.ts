@@ -495,7 +495,7 @@ test('a manager sets hours, checks and products, while a colleague also changes 
       },
     });
 
-  // The shift change was not in use yesterday, so nobody has missed it.
+  // The shift phase was still switched off yesterday, so it does not count as missed.
   expect(await missed()).toEqual(['APERTURA', 'CHIUSURA']);
 });
 

@@ -45,7 +45,7 @@ const isName = (allergen: Allergen, words: string) =>
 /** Removes the icon, and anything else before the first letter. */
 export const withoutIcon = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
-/** Returns the allergen that best matches an entry such as "🥛 Milk/Lactose". */
+/** Returns the allergen of an entry that names only one, such as "🥛 Milk/Lactose". */
 export const allergenOf = (entry: string) => allergensInPart(entry)[0];
 
 /** Cache of results by text, since thousands of sheets use the same words. */

@@ -239,8 +239,8 @@ export async function saveGlobalAllergene() {
 }
 
 /**
- * Returns the fields to save for a typed-in sheet: only those that its category has. If the options of a field have not
- * loaded yet, its stored value stays.
+ * Returns the fields to save for an allergen sheet that the user has typed into the form: only those that its category
+ * has. If the options of a field have not loaded yet, its stored value stays.
  */
 function typedFields(
   { categoria, ingredienti, tracce, magazzino_ref }: Typed,

@@ -135,7 +135,7 @@ export let CURRENT_LOCAL_ALG_CAT_FILTER = ALL;
 
 const dangerBoxes = () => [...document.querySelectorAll<HTMLInputElement>('.alg-dangers input')];
 
-/** Loads the store's sheets, and clears the filters. */
+/** Loads the store's allergen sheets, and clears the filters. */
 export function loadLocalAllergeni() {
   const store = workingStore();
   if (!store) return;

@@ -33,7 +33,7 @@ export interface ChatMessage {
   /** When the message was written, in epoch ms. The sender's device may have had a wrong clock. */
   timestamp: number;
   targetLocale: Place;
-  /** E-mails of the users who have confirmed the message. */
+  /** E-mail addresses of the users who have confirmed the message. */
   acknowledgedBy: string[];
 }
 

@@ -32,7 +32,7 @@ export const unreadListeners = () => all.flatMap((followed) => [...followed.valu
 /** Messages from before this time are not counted, in epoch ms. */
 let since = 0;
 
-/** Starts counting again from the beginning, with the user's current rights. */
+/** Restarts the count of unread messages, for the chats that the user may read now. */
 export function startGlobalChatListener() {
   const user = auth.currentUser;
   if (!user) return;

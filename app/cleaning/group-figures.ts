@@ -52,7 +52,7 @@ export const groupFigures = html`
 
 type FoundTask = CleaningTask & { store: string };
 
-/** The tasks that the figures count. The user can open them as lists. */
+/** The cleaning tasks that each figure counts. The user can open them as a list. */
 const found: Record<GroupStatus, FoundTask[]> = { late: [], today: [], done: [] };
 
 /** The user may choose another store while the figures are loading: only the latest request counts. */

@@ -16,7 +16,7 @@ export interface SwabRecord extends RegisterRecord {
   tipo_analisi: string;
   /** The place from which the sample was taken, or the product that was tested. */
   punto_prelievo: string;
-  /** Empty for a compliant result. */
+  /** What was done about a bad result; empty if the result is compliant. */
   azione_correttiva: string;
   file_url: string | null;
 }

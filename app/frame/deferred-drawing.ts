@@ -43,12 +43,15 @@ export function drawInIdleTime() {
   });
 }
 
-/** Pauses the drawing in idle time. `drawInIdleTime` continues it. */
+/** Stops drawing further parts in idle time, until `drawInIdleTime` is called. */
 export function pauseDrawing() {
   isPaused = true;
 }
 
-/** Draws the missing parts now. A click inside the application calls this before the click reaches its button. */
+/**
+ * Draws all parts of the page that are still missing. A click inside the application calls this before the click
+ * reaches its button.
+ */
 export function completePage() {
   while (missingParts.length > 0) missingParts.shift()!();
   resolveDrawn();

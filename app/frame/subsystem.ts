@@ -64,7 +64,7 @@ export interface RegisterView {
   ofPeriod: boolean;
   /** Runs when the user opens the view, before it is loaded. */
   opened?: () => void;
-  /** Runs when the view is opened, and when the days change. */
+  /** Runs when the user opens the view, and when the selected days change. */
   load: () => void;
 }
 

@@ -9,7 +9,7 @@ export type NameList = 'gas_config/impianti' | 'olio_config/ditte';
 
 const listOf = (store: string, list: NameList) => doc(db, 'anagrafica_locali', store, ...list.split('/'));
 
-/** Listens to the names of a list, sorted by character code. */
+/** Listens to one of a store's lists, and shows its names sorted by character code. */
 export const followNames = (slot: string, store: string, list: NameList, show: (names: string[]) => void) =>
   follow(slot, listOf(store, list), (found) => show(asEntries(found.data()?.lista, asLine).sort()));
 

@@ -40,7 +40,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     </li>
   `;
 
-  /** Listens to the list of the store whose settings are open. */
+  /** Listens to this list of names in the store whose settings are open. */
   function load() {
     const store = openStore();
     if (!store) return;

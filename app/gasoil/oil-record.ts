@@ -148,7 +148,7 @@ interface PickUp {
   drum: string;
   firm: string;
   litres: number;
-  /** The number of the form that travels with the waste. */
+  /** The number of the official form that accompanies the collected oil. */
   form: string;
 }
 

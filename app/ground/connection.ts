@@ -8,7 +8,7 @@ import { settings } from './project';
 const CHECK_INTERVAL = 3000;
 const RECONNECT_INTERVAL = 500;
 
-/** Whether the last health check failed. */
+/** Whether the server did not answer when the page last checked the connection. */
 export let isServerLost = false;
 
 export const isServerThere = () => navigator.onLine && !isServerLost;
@@ -67,8 +67,8 @@ function checkLeaseAfterFreeze() {
     if (wasFrozen) document.dispatchEvent(new Event('visibilitychange'));
   };
   setInterval(check, 1000);
-  // After a freeze, `storage` events from other tabs fire before any timer. So this listener runs the check before
-  // Firestore handles them.
+  // After a freeze, `storage` events from other tabs fire before any timer. So this listener also checks for a
+  // freeze, before Firestore handles the event.
   addEventListener('storage', check, { capture: true });
 }
 

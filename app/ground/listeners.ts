@@ -32,8 +32,8 @@ export function hold(slot: string): (() => void) | null {
 }
 
 /**
- * The function that stops the slot's listener. It differs for each listener, so comparing it tells whether the slot was
- * reused.
+ * Returns the function that stops the listener named `slot`, if any. Each listener has its own function: if it has
+ * changed, another listener uses the name.
  */
 export const stopOf = (slot: string) => slots.get(slot) ?? null;
 

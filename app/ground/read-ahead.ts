@@ -110,8 +110,8 @@ function asStream(lines: Uint8Array[]) {
 }
 
 /**
- * Returns a slightly earlier time for a record in the bundle. If the server sends the same record meanwhile, the
- * server's copy then counts as newer.
+ * Returns a time just before the given one, for a record that goes into the cache. If the server sends the same record
+ * meanwhile, the server's copy then counts as newer.
  */
 const justBefore = ({ seconds, nanoseconds }: Timestamp) =>
   nanoseconds ? new Timestamp(seconds, nanoseconds - 1) : new Timestamp(seconds - 1, 999_999_999);

@@ -17,7 +17,7 @@ import {
  */
 export interface Selection<T> {
   from: CollectionReference<T>;
-  /** All collections with this name (collection group). Only users who see the whole company may read them. */
+  /** All collections with this name (collection group). The access rules let only some roles read them. */
   everywhere?: true;
   /** With `everywhere`, only the documents at these paths are read. */
   places?: string[];

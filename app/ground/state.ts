@@ -114,6 +114,6 @@ export function forgetStore() {
   stay++;
   state.CURRENT_LOCALE_TYPE = null;
   state.CURRENT_LOCALE_FEATURES = null;
-  // A screen may show several values, so reset all of them before any screen is redrawn.
+  // Reset all values before any screen is redrawn: a screen may show several of them.
   for (const tell of resets.map((reset) => reset())) tell();
 }

@@ -21,7 +21,7 @@ export function wholeList<T>(
   source: CollectionReference<T>,
   take: (records: Listed<T>[], isWhole: boolean, isCurrent: boolean) => void,
 ) {
-  /** Key in `localStorage`, set once the cache has the whole list. */
+  /** Key in `localStorage`, set once this device's cache has the whole collection. */
   const mark = `stored ${source.path}`;
   const isStored = () => !isInMemory() && Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
@@ -76,7 +76,7 @@ export function wholeList<T>(
         !found.metadata.fromCache,
       );
     },
-    /** Whether this device has the whole list. */
+    /** Whether this device has the whole collection. */
     isKnown: () => isWhole || isStored(),
   };
 }

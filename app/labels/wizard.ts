@@ -100,7 +100,7 @@ const tellUnreadable = (name: string, { label }: PhaseOption) =>
     text('js_attenzione'),
   );
 
-/** A label printer has eight dots per mm. The height is slightly less than the label's. */
+/** Size of the printed picture in dots, eight per mm. The picture is slightly lower than the label. */
 const DOTS = { width: 384, height: 236, scale: 1 };
 
 /** Prints the labels that the wizard has prepared. */

@@ -109,7 +109,7 @@ export const isChosen = (choices: Choice[], group: ChoiceGroup, option: Option) 
 export const chosenIn = (choices: Choice[], group: ChoiceGroup) =>
   choices.filter(({ gruppo }) => gruppo === group.nome).length;
 
-/** Why a group accepts no further choice: the group or the dish is full. */
+/** Returns the limit that prevents another choice in a group of options, if any: the group's own, or the dish's. */
 export function limitReached(
   dish: ComposedDish,
   choices: Choice[],

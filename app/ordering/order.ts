@@ -166,7 +166,7 @@ export interface Order {
   uscite_ripristinate: CourseMap;
   richiesta_cliente?: 'servizio' | 'conto' | null;
 
-  // Only for takeaway and delivery.
+  // Only orders for takeaway or delivery have the following fields.
   cliente_nome?: string;
   data_ritiro?: string;
   orario_ritiro?: string;

@@ -10,7 +10,7 @@ import {
 } from './account';
 import type { Checkout, Money, Order, OrderLine, Received, Takings } from './order';
 
-/** The fields that say what is paid. */
+/** The fields of an order that tell what has been paid. */
 type Payments = Pick<Order, 'carrello' | 'formula_ayce' | 'pagamenti' | 'incassato'>;
 
 /**

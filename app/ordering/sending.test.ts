@@ -49,7 +49,8 @@ const written = (found: OrderLine[]) =>
     .join(', ');
 
 test.each([
-  // Case, lines when the dialog opened, lines sent, lines stored meanwhile ("=": unchanged), expected lines, printed
+  // Columns: case, lines when the dialog opened, lines sent, lines stored meanwhile ("=": unchanged), expected lines,
+  // printed
   ['a first order', '', '2 pasta', '', '2 pasta', '2 pasta'],
   ['nothing changed', '2 pasta', '2 pasta', '2 pasta', '2 pasta', ''],
   ['one more', '2 pasta', '3 pasta', '2 pasta', '3 pasta', '1 pasta'],

@@ -279,7 +279,7 @@ function kitchenNews(more: OrderLine[], less: OrderLine[], menu: Category[]): Ki
 const isCooked = (line: OrderLine, menu: Category[], order: Finished) =>
   progressOf(line, stationOf(menu, line.id, line), order) !== 'waiting';
 
-/** Lines that the stations still have to make. */
+/** Returns the order lines that the kitchen or another station still has to prepare. */
 export const inTheKitchen = (order: Order, menu: Category[]) =>
   order.carrello.filter(
     (line) => stationOf(menu, line.id, line) !== NO_STATION && !isCooked(line, menu, order),

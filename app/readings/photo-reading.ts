@@ -75,7 +75,7 @@ export async function handleImageUpload(file: File) {
     write('res-photo-error', `${text('js_errore_ocr')}${(error as Error).message}`);
     show('res-photo-error');
   } finally {
-    // Does not scroll while the on-screen keypad is open.
+    // Do not scroll to the value while the on-screen keypad is open.
     if (counts() && !isDisplayed('virtual-keypad')) showValueBesidePhoto();
   }
 }

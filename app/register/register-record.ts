@@ -78,7 +78,7 @@ export interface TemperatureRecord extends RegisterRecord, Partial<PoolCheck>, P
 /** One of the checks in a record, such as a question or a product. */
 export interface RegisterRow {
   task: string;
-  /** 1 is compliant, 0 is not. */
+  /** 1 if the check is compliant, 0 if it is not. */
   esito: 0 | 1;
   valore?: string;
   tipo: 'check' | 'prodotto' | 'macchinari';

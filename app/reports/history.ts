@@ -24,10 +24,7 @@ export const reportHistory = html`
 type PrintLogs = QuerySnapshot<PrintLog> | QueryDocumentSnapshot<PrintLog>[];
 
 const MAX_SHOWN = 50;
-/**
- * How many reports to read while a store is open. This is more than are shown, since those of other stores are left
- * out.
- */
+/** How many reports are read inside a store, to find enough of its own: those of other stores are not shown. */
 const MAX_READ = 150;
 
 /** Shows the latest reports. */

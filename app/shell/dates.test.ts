@@ -37,7 +37,7 @@ test.each([
 });
 
 test.each(['Pacific/Honolulu', 'Europe/Rome', 'Pacific/Auckland'])(
-  'a device in %s shows the days and hours of the company',
+  "the company's local time is shown on a device set to %s",
   (zone) => {
     vi.stubEnv('TZ', zone);
     const moment = new Date('2026-03-03T23:00:01Z');
@@ -86,7 +86,8 @@ test.each([
   ['stay', '2026-12-29', '2026-12-29', '2026-07-15', '2027-07-15'],
   ['stay', '2026-12-29', '2027-01-02', '2027-12-31', '2026-12-31'],
   ['stay', '2027-01-01', '2027-01-01', '2027-12-31', '2026-12-31'],
-  // In these cases the typed year is right, and must stay: for example, a dinner yesterday, or a stay next autumn.
+  // In the next cases, the year that the user typed is right, and must stay: for example, a dinner yesterday, or a stay
+  // next autumn.
   ['table', '2026-12-29', '2026-12-29', '2026-12-28', '2026-12-28'],
   ['stay', '2026-12-29', '2026-12-29', '2026-10-01', '2026-10-01'],
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],

@@ -27,7 +27,7 @@ export type Pdf = Omit<jsPDF, 'save'> & {
   save(name: string): Promise<void>;
 };
 
-/** Creates a document. `about` says what it contains: if there are several pages, it appears on each. */
+/** Creates a PDF document. If it has several pages, `about` appears on each, and tells what the document contains. */
 export async function newPdf(orientation: 'portrait' | 'landscape' = 'portrait', about = ''): Promise<Pdf> {
   const [{ jsPDF }, { autoTable }] = await Promise.all([import('jspdf'), import('jspdf-autotable')]);
   const page = new jsPDF({ orientation });

@@ -16,7 +16,7 @@ export function getLabelHTML(key: TextKey): Text {
   return (own === undefined ? legal : legal + small) as Text;
 }
 
-/** The locale tag of the legal language. */
+/** The locale tag of the language for official documents, such as `it-IT`. */
 export const getLegalLocaleStr = () => (state.COMPANY_LEGAL_LANG === 'en' ? 'en-US' : 'it-IT');
 
 function inBothLanguages(key: TextKey) {
@@ -55,7 +55,7 @@ const STORED_WORDS: [RegExp, TextKey][] = [
 
 /** Returns the dictionary key of a stored status or phase. Some statuses are stored in English. */
 export function storedWordKey(value: unknown): TextKey | undefined {
-  // Many records store these words together with emoji and invisible characters: remove those.
+  // Many records store the status or phase together with emoji and invisible characters: remove those.
   const word = inCapitals(value)
     .replace(/[^\x20-\x7e]/g, '')
     .trim();

@@ -28,9 +28,9 @@ export interface Paper {
   content: TemplateResult;
   /** Message on a kiosk while the tab shows the document. */
   notice?: Text;
-  /** Message on a kiosk if the browser blocks the tab. */
+  /** Message on a kiosk if the browser blocks the new tab for the document. */
   refused?: Text;
-  /** Maximum width of the sheet in the tab, in pixels. */
+  /** Maximum width of the document in that tab, in pixels. */
   width?: number;
 }
 

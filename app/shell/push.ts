@@ -46,7 +46,8 @@ export async function requestPushNotificationPermission(email: string) {
 let listening = false;
 
 /**
- * Registers the Android device for push messages. After each registration, the shell delivers the device's token again.
+ * Registers the Android device for push messages. After each registration, the Android app reports the device's token
+ * again.
  */
 export async function registerNativePush() {
   const push = pushBridge();

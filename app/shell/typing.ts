@@ -75,7 +75,7 @@ export function focusNextOnEnter(event: KeyboardEvent) {
   next.focus();
 }
 
-/** On touch devices, Enter moves to the next field in every form. */
+/** On touch devices, Enter usually moves to the next field of a form, instead of submitting the form. */
 export function focusNextOnTouchDevices() {
   document.addEventListener('keydown', (event) => {
     if (isTouchDevice() && !event.defaultPrevented) focusNextOnEnter(event);

@@ -37,7 +37,7 @@ export async function runExpectedVersion(expected: string | undefined) {
     await untilReloadIsSafe();
     location.reload();
   } catch {
-    // Allow another attempt: the listener fires again as soon as the network is back.
+    // Allow another attempt to update: the listener for new versions fires again as soon as the network is back.
     forgetUpdateAttempt();
   }
 }

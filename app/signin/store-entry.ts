@@ -72,7 +72,7 @@ function open(store: string, record: StoreRecord) {
   operations.closeOrderDialogs();
   hide('location-select-card', 'superadmin-menu-card');
   show('app-tabs');
-  // In the office's workspace "full management", the options screen stays open.
+  // Opening a store shows its home screen. In the workspace "full management", the options screen stays open instead.
   if (state.SUPERADMIN_MODE !== 'FULL') setMode('dashboard');
   applyRolePermissions();
 

@@ -20,7 +20,7 @@ export interface PersonalDocument extends StoredFile {
   nome: string;
   /** A calendar day, YYYY-MM-DD. */
   scadenza: string | null;
-  /** When it was uploaded, in epoch milliseconds. */
+  /** When the document was uploaded, in epoch milliseconds. */
   timestamp: number;
 }
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit-html';
 import { type ListedTicket, TICKET_STATES } from './ticket-record';
 
-/** The name of a state in the CSS. */
+/** The name of a ticket's state in the CSS. */
 export const stateName = ({ stato_ticket }: ListedTicket) =>
   Object.entries(TICKET_STATES).find(([, words]) => words === stato_ticket)?.[0] ?? nothing;
 

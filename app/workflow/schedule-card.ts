@@ -46,7 +46,7 @@ const hoursRow = (phase: TimedPhase, name: TemplateResult) => html`
   </div>
 `;
 
-/** The hint for fixed stores: unless they are switched off on closing days, their phases count as missed. */
+/** Hint for restaurants: on closing days, the store has to be switched off, or its phases count as missed. */
 const daysOff = spokenLabel(
   'Spegnilo finché non apri e nei giorni di chiusura: altrimenti i controlli risultano persi.',
   'Switch it off until you open and on days you are closed, or the checks count as missed.',

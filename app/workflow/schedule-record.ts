@@ -34,7 +34,7 @@ export interface PhaseEntry {
 export type Schedule = { [phase in PhaseKey]?: PhaseEntry } & {
   /** The store has only one phase a day, recorded as `APERTURA`. */
   daily_mode?: boolean;
-  /** If `false`, the single daily phase has hours. Otherwise, it is due all day. */
+  /** `false` if the store's only phase has fixed hours. Otherwise, it can be done all day. */
   daily_h24?: boolean;
   daily_start?: number;
   daily_end?: number;

@@ -124,7 +124,9 @@ export interface Query {
   path: string;
   group?: string;
   filter?: Filter;
-  /** Always contains `__name__`, so that the order is unique. */
+  /**
+   * The fields that sort the results. `__name__` is always one of them, so that no two results have the same position.
+   */
   orderBy: Order[];
   startAt?: Bound;
   endAt?: Bound;

@@ -856,7 +856,7 @@ describe('guests can order and read orders without an account, within strict lim
     expect(writes(record('open', { invii: list(map({})) }))).toBe(false);
   });
 
-  /** The guests' page splits larger carts into several commits. */
+  /** Large orders that still fit into one commit. The guests' page splits larger ones into several commits. */
   it.each([
     { limited: 4, categories: 4, lines: 4, tickets: 6 },
     { limited: 4, categories: 1, lines: 4, tickets: 9 },

@@ -111,7 +111,7 @@ export class PartlyKnownList {
   constructor(readonly member: RuleValue) {}
 }
 
-/** Result of `after.diff(before)`. */
+/** The differences between two maps: the result of `after.diff(before)` in the access rules. */
 export class Difference {
   readonly added: string[] = [];
   readonly removed: string[] = [];
@@ -132,7 +132,7 @@ export class Difference {
 /** One object for all failures: creating an error with its stack each time would be slow. */
 const FAILURE = new Error('The rule cannot be worked out.');
 
-/** Ends an expression that has no value, such as a missing field. */
+/** Stops evaluating an expression that has no valid result, for example because a field is missing. */
 export function fail(): never {
   throw FAILURE;
 }

@@ -20,7 +20,10 @@ const DIGITS: Readonly<Record<string, string>> = {
   abcfg: '9',
 };
 
-/** Centre of each segment, and its tolerance: sideways for vertical segments, up and down for horizontal ones. */
+/**
+ * Centre of each segment of a digit, and its tolerance: sideways for vertical segments, up and down for horizontal
+ * ones.
+ */
 const SEGMENTS = [
   { name: 'a', x: 0.5, y: 0.07, offX: 0, offY: 0.06 },
   { name: 'b', x: 0.88, y: 0.28, offX: 0.1, offY: 0 },

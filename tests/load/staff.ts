@@ -60,7 +60,7 @@ export async function startWork(address: string, ledgers: Ledgers, day: string):
   };
 }
 
-/** Saves and corrects each reading, and deletes every other one. */
+/** Saves each reading, and then corrects it. Every second reading is deleted afterwards. */
 async function takeReadings({ commit }: Writer, ledger: Ledger, person: string, day: string) {
   for (let number = 1; ; number++) {
     const id = `${person} ${number}`;

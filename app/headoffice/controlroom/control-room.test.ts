@@ -91,7 +91,7 @@ test.each([
   expect(startOfPeriod(period, new Date(2026, 0, 1, 23, 59))).toEqual(start);
 });
 
-test('a drum is an alarm from 80% on, or if it holds oil and its size is unknown', () => {
+test('a drum counts as nearly full from 80% on, or with oil in it if its size is unknown', () => {
   const drum = (litri_attuali: number, max_litri: number) => ({ litri_attuali, max_litri });
   const drums = { C: drum(160, 200), A: drum(190, 200), B: drum(155, 200), D: drum(5, 0), E: drum(0, 200) };
   const store = { store: 'Bar', isServed: false, stock: {}, connected: {}, drums };

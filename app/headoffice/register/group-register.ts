@@ -91,7 +91,7 @@ async function read(mine: Register, from: Date, to: Date) {
       found = found.concat(portion);
       if (mine.isWhole) continue;
       mine.records = found;
-      // With the filter "ALL", show the records immediately. Other filters wait until the origins of the records are
+      // The filter "ALL" shows the records immediately. Other filters wait until the types of stores and equipment are
       // known.
       if (SA_CURRENT_FILTER === 'ALL') showFound(mine);
       await mine.origins.areRead;

@@ -8,7 +8,7 @@ import { defaultModules, storeRecord } from '../../stores/store-record';
 
 /** Which store keeps the legionella register. */
 interface StoreInCharge {
-  /** The name of the store; empty if there is none. */
+  /** The store that keeps the legionella register; empty if none has been chosen. */
   target_locale: string;
   ultimo_agg: Timestamp;
   /** Full e-mail of the user who chose it. */

@@ -23,7 +23,7 @@ interface LegionellaEntry extends Partial<WaterTemperatures> {
   file_url?: string | null;
   file_path?: string | null;
   operatore: string;
-  /** In epoch ms. */
+  /** When the entry was recorded, in epoch ms. */
   timestamp: number;
   data_stringa: string;
 }

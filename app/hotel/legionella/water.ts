@@ -10,7 +10,7 @@ export interface WaterTemperatures {
 
 export type Point = keyof WaterTemperatures;
 
-/** Legionella grows in lukewarm water. The limits themselves are allowed. */
+/** Legionella grows in lukewarm water. A temperature exactly at its limit is still allowed. */
 const LIMITS: [point: Point, isOut: (value: number) => boolean, says: TextKey][] = [
   ['boiler', (value) => value < 60, 'js_boiler_sotto'],
   ['ritorno', (value) => value < 50, 'js_ritorno_sotto'],

@@ -18,7 +18,7 @@ export type LostState = 'IN_GIACENZA' | 'RESTITUITO';
 
 /** What a guest has left behind. */
 interface LostItem {
-  /** The calendar day on which it was found. */
+  /** The calendar day on which the item was found. */
   data_ritrovamento: string;
   /** The room, or another place in the house. */
   camera: string;

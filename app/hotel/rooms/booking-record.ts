@@ -54,7 +54,7 @@ const isSame = (one: RoomBooking, other: RoomBooking) => !Object.keys(changesOf(
 /** By room: the last booking sent to the server, until it is confirmed. */
 const unconfirmed = new Map<string, RoomBooking>();
 
-/** For each room, the last booking saved on this device, and the `updatedAt` of the older versions. */
+/** For each room: the booking that this device saved last, and the `updatedAt` of the versions that it has replaced. */
 const lastSaved = new Map<string, { booking: RoomBooking; replaced: (number | undefined)[] }>();
 
 /** Reads a room's booking. If the cache is outdated, returns the booking that this device has saved. */

@@ -149,8 +149,8 @@ async function change(
 }
 
 /**
- * Reads the room again, and then refreshes the list of rooms. Meanwhile, the card is locked: a user could type the next
- * guest into the old booking.
+ * Reads the room again, and then refreshes the list of rooms. If the room is open, its card is locked meanwhile: a
+ * user could type the next guest into the old booking.
  */
 async function refreshRoom(room: string, card: HTMLElement, isEdited: ReturnType<typeof trackEdits>) {
   if (openStore() === room) await locked(card, () => loadRoomsGrid(isEdited));

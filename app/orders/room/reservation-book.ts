@@ -139,7 +139,9 @@ function startNewReservation() {
   field('reservation-day').value = automaticDay;
 }
 
-/** The day that the form may change by itself. If the field shows another one, the user has chosen it. */
+/**
+ * The day that the form has filled in by itself. If the field shows another day, the user has chosen it, and it stays.
+ */
 let automaticDay = '';
 
 /** Derives the day from the time, unless the user chose one. If the dialog stays open overnight, the day moves on. */

@@ -153,7 +153,10 @@ function noteArchived(key: string) {
 /** Delay before a printed month leaves the list, in ms: the print dialog has to open first. */
 const PRINT_DELAY = 500;
 
-/** Prints all records of a month. The month is archived if it was printed, or if it has no records. */
+/**
+ * Prints all records of a month. The month is archived once the browser has received the report, or if there are no
+ * records.
+ */
 export async function executeForcedMonthlyDownload(key: string, year: number, month: number) {
   chooseDays(daysOfMonth({ year, month }));
   chooseKind('all');

@@ -10,7 +10,7 @@ import { getPrintText, storedWordKey, translateDBValue } from '../../shell/print
 import type { ReportedRecord } from '../report-data';
 import { type Column, type Section, storeColumn } from '../section';
 
-/** Readings of pools. */
+/** The part of a report with the readings of swimming pools. */
 export const pools = (): Section<ReportedRecord> => ({
   choice: 'spa',
   title: '🏊 PISCINE E AREE SPA',

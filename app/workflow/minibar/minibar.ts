@@ -77,7 +77,10 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   before.leftAt === now.leftAt &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
-/** Whether a fridge is unchanged. Charges are compared too, as a refill from the same lot hides what was taken. */
+/**
+ * Whether a minibar is unchanged. Also compares the charges: after a refill from the same lot, the lots alone look the
+ * same.
+ */
 export const isUnchanged = (before: Fridge, now: Fridge) =>
   Object.keys({ ...before.inventory, ...now.inventory }).every(
     (name) =>

@@ -124,7 +124,7 @@ test.each<[string, string, Date, boolean, Date]>([
   expect(storeCopy.timestamp.toDate()).toEqual(recorded);
   expect(storeCopy.data_stringa).toBe(recorded.toLocaleString());
   expect(storeCopy.is_late).toBe(recorded.getHours() === 23);
-  // Only the exact moment matches: a signature two seconds later may come from another tab.
+  // Only a record with exactly this time is the page's own: one signed two seconds later may come from another tab.
   expect([0, 2000].map((later) => isSignedAt(storeCopy, new Date(+now + later)))).toEqual([true, false]);
   // If the record is dated earlier than it was signed, both copies also contain the real time of signing.
   for (const copy of [storeCopy, registerCopy]) expect(copy.firmato_il ?? +recorded).toBe(+now);

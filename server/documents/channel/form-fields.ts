@@ -19,7 +19,7 @@ function requireFewFields(fields: number): void {
   if (fields > MAX_FIELDS) throw new Refusal('INVALID_ARGUMENT', 'The form has too many fields.');
 }
 
-/** Parses a small form that has arrived whole. */
+/** Parses a posted form that has already been read as a whole. */
 export function parseForm(form: string): URLSearchParams {
   requireFewFields(form.split('&', MAX_FIELDS + 1).length);
   return new URLSearchParams(form);

@@ -36,7 +36,7 @@ const documents = openDocuments({
   guard: openToAll,
 });
 
-/** Replaces the network for the package's bulk form. */
+/** Replaces `fetch`: answers the requests of the package's lite client from the documents of this test. */
 async function answer(address: string, { body }: { body: string }): Promise<Response> {
   const { writes, structuredQuery } = JSON.parse(body);
   if (writes) {

@@ -3,7 +3,7 @@ import type { Fields, StoredDocument, Value } from '../model';
 /** Size of a document as the real service counts it, in bytes. */
 export const sizeOf = ({ path, fields }: StoredDocument): number => pathSize(path) + fieldsSize(fields) + 32;
 
-/** Number of values, including those inside lists and maps. */
+/** Returns how many values a document contains, including those inside lists and maps. */
 export function valuesIn(fields: Fields): number {
   let count = 0;
   for (const name in fields) count += valuesOf(fields[name]!);
