@@ -13,7 +13,7 @@ export interface Settings {
   technician: FirstAccount;
   superadmin: FirstAccount;
   masterPin?: string;
-  /** Lets another system bypass the access rules. */
+  /** A secret key. Another system that sends it bypasses the access rules. */
   serviceKey?: string;
   vapidKey?: string;
   menuDomain?: string;

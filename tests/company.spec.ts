@@ -140,7 +140,7 @@ test('photos are compressed and turned upright, and a PDF stays as it is', async
       const note = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3];
       const turned = new Uint8Array([...note, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0]);
       const lying = await compressImageFile(await drawn(800, 600, 'camera'));
-      // Simulates older iPads and iPhones, which ignore the EXIF note.
+      // Simulates older iPads and iPhones: they ignore the note in a photo (EXIF) that says how to turn it.
       window.createImageBitmap = () => look(lying);
       return new File([lying.slice(0, 2), turned, lying.slice(2)], 'camera', { type: lying.type });
     };

@@ -26,7 +26,7 @@ export interface Fixtures {
   cloudProject: CloudProject | undefined;
   /** The pages' address. */
   address: string;
-  /** Reads and writes the database directly, past the pages. */
+  /** Reads and writes the database directly, without a page. */
   backstage: Backstage;
   /**
    * Opens the application in a new browser context. `as` is the user: one of the `ACCOUNTS` or an e-mail address.
@@ -222,7 +222,7 @@ const ANSWER_TOO_LARGE = /status of 429/;
 const NOT_FOUND = /status of 40[04]/;
 const EARLIER_REQUEST = /upload_id=|(Listen|Write)\/channel.*SID=/;
 
-/** Logged by a page whose clock a journey has set, with `page.clock.setFixedTime`. */
+/** The client package logs this warning if a journey has set the page's clock with `page.clock.setFixedTime`. */
 const CLOCK_SET = /update time that is in the future/;
 
 /**

@@ -214,7 +214,7 @@ test('before and after midnight, a food truck sees the bookings and orders of th
   await page.keyboard.type('0101');
   await page.locator('#reservation-name').focus();
   await expect(page.locator('#reservation-day')).toHaveValue('2027-01-01');
-  // A typed year is kept.
+  // If the user types a year as well, it is kept.
   await page.locator('#reservation-day').focus();
   await page.keyboard.type('12312027');
   await page.locator('#reservation-name').focus();

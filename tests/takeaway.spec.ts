@@ -212,7 +212,7 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
   await expect(customer.getByRole('radio', { name: 'Ritiro al Banco' })).toBeChecked();
   await counter.keyboard.press('Escape');
 
-  // Only dishes added later are due.
+  // The order is already paid. Only the dish that is added now has to be paid.
   await card(counter, 'GLOVO').getByRole('button', { name: 'Apri' }).click();
   await counter.locator('#comanda-piatti').getByRole('button', { name: 'Diavola' }).click();
   await sendOrder(counter);

@@ -42,7 +42,7 @@ const isName = (allergen: Allergen, words: string) =>
   [allergen.name, allergen.english].some((name) => name.toLowerCase() === words) ||
   namesOf(allergen).includes(words);
 
-/** Removes the icon, and anything else before the first letter. */
+/** Removes the icon before a text, and anything else before its first letter. */
 export const withoutIcon = (entry: string) => entry.replace(/^\P{L}+/u, '').trim();
 
 /** Returns the allergen of an entry that names only one, such as "🥛 Milk/Lactose". */

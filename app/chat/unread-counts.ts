@@ -19,6 +19,6 @@ export function countUnread(
   return counts;
 }
 
-/** Returns `false` for messages that the user wrote, and for those to another colleague. */
+/** Whether a message can count as unread for `reader`. Their own messages and those to another colleague cannot. */
 const concerns = ({ senderEmail, taggedUser }: ChatMessage, reader: string) =>
   senderEmail !== reader && (!taggedUser || taggedUser === TO_ALL || taggedUser === reader);

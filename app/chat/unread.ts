@@ -60,7 +60,7 @@ export function stopCounting() {
   for (const followed of all) followOnly([], followed);
 }
 
-/** Counts in the user's current store and, for an office user, in all assigned stores. */
+/** Counts the unread messages in the user's current store and, for an office user, in all assigned stores. */
 export function countStores() {
   if (company.size === 0) return;
   // If `since` is in the future, it was set while the clock was wrong. New messages would not be counted, so start

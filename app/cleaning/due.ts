@@ -94,7 +94,7 @@ const GROUP_RULES = {
   },
 };
 
-/** The number of Sunday in a week that begins on Monday. */
+/** Sunday is day 7 in a week that begins on Monday. In the plan, it is day 0. */
 const SUNDAY = 7;
 
 /** A task's status on a day. If the plan names no day (`NaN`), it is never due. */

@@ -32,7 +32,7 @@ const OUTCOMES: Record<string, TextKey> = {
   'Manutenzione postazione': 'doc_pest_esito_manut',
 };
 
-/** The map of the traps, and the register of visits. */
+/** The map of the pest traps, and the register of pest control visits. */
 export const pestTab = listThenForm({
   list: html`
     <header class="toolbar paper-head">

@@ -22,7 +22,7 @@ export interface Delivery {
   /** The calendar day of the delivery. */
   data_consegna: string;
   tipo_dpi: string;
-  /** E-mail address of the user who recorded it. */
+  /** E-mail address of the user who recorded the delivery. */
   operatore: string;
   timestamp: number;
 }

@@ -9,7 +9,7 @@ const missingParts: (() => void)[] = [];
 
 let resolveDrawn: () => void;
 
-/** Resolves once everything is drawn. */
+/** Resolves once all parts of the page are drawn. */
 export const wholePage = new Promise<void>((whole) => {
   resolveDrawn = whole;
 });

@@ -45,7 +45,9 @@ export const isProductBegun = () =>
 const DOUBLE_TAP_TIME = 500;
 let lastPressedAt = Number.NEGATIVE_INFINITY;
 
-/** Adds the product. Ignores a quick second tap if no temperature or lot is typed. */
+/**
+ * Adds the typed product to the delivery. Ignores the second tap of a double tap, unless a temperature or lot is typed.
+ */
 export function addPressed({ timeStamp }: Event) {
   const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
   lastPressedAt = timeStamp;

@@ -82,7 +82,7 @@ export function productsIn<T extends Categorised>(category: string, products: re
   return of(categoriesOf(products).filter((name) => earlierNamesOf(name, products).includes(category)));
 }
 
-/** Returns the earlier names of a category: only those that all its products have had. */
+/** Returns the former names of a category. A name counts only if all products of the category have had it. */
 export function earlierNamesOf(category: string, products: readonly Categorised[]): string[] {
   const [first, ...others] = products.filter((product) => product.category === category);
   return (first?.categorie_precedenti ?? []).filter((name) =>

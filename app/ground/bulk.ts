@@ -182,7 +182,7 @@ export async function countOnServer<T>(selection: Selection<T>): Promise<number>
  */
 const DELETE_PAGE_SIZE = 4 * MAX_BATCH_SIZE;
 
-/** Commits sent in parallel. More of them would delay the writes of other users. */
+/** How many commits are sent in parallel. More of them would delay the writes of other users. */
 const PARALLEL_COMMITS = 2;
 
 /**

@@ -6,7 +6,10 @@ const DEFAULT_ZONE = 'Europe/Rome';
 /** In ms. A clock counts as wrong if it differs from the server's by this much or more. */
 const TOLERANCE = 5 * 60_000;
 
-/** In ms. A slower answer is ignored: the device may have slept, or a user may have set its clock meanwhile. */
+/**
+ * Maximum response time when the clock offset is measured, in ms. During a longer wait, the device may have slept, or a
+ * user may have set its clock.
+ */
 const MAX_RESPONSE_TIME = 10_000;
 
 /** Key in `localStorage`: the clock offset, and the device's time when it was saved. */
@@ -52,8 +55,8 @@ export function detectClockOffset(headers: Headers, requestedAt: number) {
       clockOffset = receivedAt - serverTime;
       offsetSavedAt = 0;
     }
-    // Store an earlier time than before only if the device's clock agrees: after a power cut, the server's clock may be
-    // wrong.
+    // Save a server time that is earlier than the last one only if the device's clock agrees: after a power cut, the
+    // server's clock may be wrong.
     if (serverTime >= latestServerTime() + MINUTE || (serverTime < latestServerTime() && !isClockWrong()))
       saveLocally(SERVER_TIME_KEY, String(serverTime));
   }

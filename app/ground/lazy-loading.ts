@@ -17,7 +17,7 @@ export { withFiles as __vitePreload };
 function loadFile(address: string): Promise<void> {
   const known = fetched.get(address);
   if (known) return known;
-  // The page itself has already loaded some of the files.
+  // The page itself has already loaded some scripts and stylesheets: do not load them again.
   const isHere = document.querySelector(`[href="${address}"]:not([rel="preload"]), [src="${address}"]`);
   const file = isHere ? Promise.resolve() : address.endsWith('.css') ? addStyle(address) : readFile(address);
   fetched.set(address, file);

@@ -75,7 +75,7 @@ export function follow<T>(
   slots.set(slot, stop);
 }
 
-/** Listens until the page is closed or the returned function is called. */
+/** Listens to a document or a query until the page is closed, or until the returned function is called. */
 export function followAlways<T>(
   source: DocumentReference<T>,
   show: (document: DocumentSnapshot<T>) => void,

@@ -10,8 +10,8 @@ export interface Operations {
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 
-  // Most of these functions run when a user enters a store, or when the store's record changes. The store's home screen
-  // and configuration call the others.
+  // Most of the functions below run when a user enters a store, or when the store's record changes. The store's home
+  // screen and configuration call the others.
   loadTurniConfig(): void;
   loadChecklistConfig(): void;
   loadLocalePin(): void;

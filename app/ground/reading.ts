@@ -118,7 +118,8 @@ export async function readOnServer<T>(source: DocumentReference<T> | Query<T>) {
   try {
     return await inTime(answer);
   } catch (error) {
-    // If the server answers a short request, only this result is slow, so wait for it once more.
+    // If the server answers a short request, it is not down: only this result is slow. So wait for the result once
+    // more.
     if (error instanceof NoAnswer && (await requestServerTime())) return inTime(answer);
     throw error;
   }

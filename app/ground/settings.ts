@@ -25,7 +25,7 @@ export interface Settings {
 
 const SETTINGS_KEY = 'zelu_settings';
 
-/** Reads the settings from the page's own host. */
+/** Reads the application's settings from the host that serves the page. */
 export async function readSettings(): Promise<Settings> {
   const settings = await read('/deployment.json');
   // If `deployment.json` names no cloud project, Firebase Hosting supplies the configuration of the linked web app.

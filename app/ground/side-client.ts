@@ -22,7 +22,7 @@ export const leaveSideClient = () => {
   opened = undefined;
 };
 
-/** Opens a client without a cache, signed in as the page's user. */
+/** Opens another database client for the page's user. It has no cache. */
 export async function separateClient(): Promise<Firestore> {
   const app = initializeApp(settings.project, `side-${++count}`);
   await updateCurrentUser(signInService(app, false), auth.currentUser);

@@ -150,7 +150,10 @@ export function asStartTime(stored: unknown): number | undefined {
 /** A calendar day (`YYYY-MM-DD`) that is only displayed: `undefined` if it cannot be read. */
 export const asDay = (stored: unknown): string | undefined => dayIn(stored) ?? undefined;
 
-/** A day that decides something, such as an expiry date. If it cannot be read, its text is returned: see `isDay`. */
+/**
+ * Reads a day on which something depends, such as an expiry date. If the stored text is no date, returns the text
+ * itself: check the result with `isDay`.
+ */
 export const asDeadline = (stored: unknown): string | undefined =>
   isMissing(stored) ? undefined : (dayIn(stored) ?? asText(stored)?.trim() ?? '?');
 

@@ -48,7 +48,9 @@ export async function isTrueWithin(isThere: () => boolean, longest: number): Pro
   return isThere();
 }
 
-/** The server has not answered. Either nothing has changed, or the outcome is unknown. */
+/**
+ * Thrown if the server does not answer. If the outcome is `unknown`, the server may have saved the change nevertheless.
+ */
 export class NoAnswer extends Error {
   constructor(
     readonly outcome: 'nothing changed' | 'unknown',

@@ -131,8 +131,8 @@ async function readFirst<T>(
   const { where: conditions = [], orderBy, limit } = selection;
   if (orderBy || limit || conditions.length > 1) return undefined;
   const [condition] = conditions as [field: string, operator: string, value: unknown][];
-  // For hundreds of collections, the listener reads all records again. Passing them on to its client would block the
-  // page for longer.
+  // If a query covers hundreds of collections, its listener reads all records again, even if they were just read.
+  // Handing them over to the listener's client would block the page for longer.
   if (selection.everywhere) return condition ? undefined : readAsOf(selection);
   if (!condition) return readAhead(selection.from);
   const [field, operator, since] = condition;

@@ -10,7 +10,7 @@ import { pause } from './timeouts';
 /** Timeout for reading a list with the lite client, in ms. After that, the caching client loads the list. */
 const FIRST_READ_TIMEOUT = 6000;
 
-/** Storing more records than this makes a slow tablet unresponsive. */
+/** How many records a slow tablet can store at once without becoming unresponsive. */
 const MAX_STORED_UNNOTICED = 300;
 
 /**
@@ -46,7 +46,7 @@ export function wholeList<T>(
   }
 
   return {
-    /** Reads the list with the lite client, unless the cache has it. */
+    /** Reads the whole collection with the lite client, unless the cache already has it. */
     async readAhead() {
       if (!isStored()) await Promise.race([read(), pause(FIRST_READ_TIMEOUT)]);
     },

@@ -117,8 +117,8 @@ const CONFIRMATION_DELAY = 3000;
 const MAX_ATTEMPTS = 15;
 
 /**
- * Returns which attempt of a change the server has saved, counted from 0, or `undefined` if none. `mark` is the path
- * that `changeOnServer` has passed to the change.
+ * Returns which attempt to save a change has reached the server, counted from 0, or `undefined` if none has. `mark` is
+ * the path that `changeOnServer` has passed to the change.
  */
 export async function readArrivedAttempt(mark: string): Promise<number | undefined> {
   const record = doc(db, mark);

@@ -42,7 +42,7 @@ export interface GuestOrder {
   added: OrderLine[];
   courses: Courses;
   covers: number;
-  /** New seats, by formula. */
+  /** How many seats this order adds to each formula. */
   seats: Record<string, number>;
 }
 

@@ -143,6 +143,6 @@ test('the staff are warned of dishes ordered below the menu price or missing fro
   expect(drinks([2, 1], 3)).toEqual([undefined, undefined]);
   expect(drinks([1, 1, 4], 2)).toEqual([undefined, undefined, { menuPrice: 3 }]);
   expect(drinks([6], 1)).toEqual([{ menuPrice: 3 }]);
-  // Prices entered by the staff are not checked.
+  // If the staff entered an order, its prices are not compared with the menu.
   expect(doubtsAbout(order([{ ...pasta, prezzo: 1 }], { operatore: 'anna' }), MENU, 2).lines).toEqual([]);
 });

@@ -15,7 +15,7 @@ export const selection = {
     this.choice++;
   },
 
-  /** Call this after each change of the menu, so that the same category stays selected. */
+  /** Finds the selected category again after the menu has changed. Call this after each change. */
   follow() {
     const { position } = this;
     if (position !== null) this.category = categoryAt(CONFIG_MENU.value, position);

@@ -187,8 +187,8 @@ class Evening {
     if (!paid || this.random.below(3) === 0) return;
     if (!checkout) throw new Error('A payment on its way is no longer known.');
     const { carrello, formula_ayce, pagamenti = [], pagamenti_ricevuti = [] } = this.order!;
-    // A checkout reserves its dishes for 5 minutes, or until the phone starts a new one. If the guest pays later, the
-    // dishes may be paid twice, and only receipts show that.
+    // If a guest pays after the reservation of the dishes has ended, the dishes may already be paid. Only receipts show
+    // such a double payment.
     const isLate = paid.isLeft || this.now - paid.quando > 5 * MINUTE;
     const hasCarrier =
       checkout.righe.length > 0 || Object.values(checkout.formule).some(({ segnata }) => !segnata);
@@ -657,7 +657,7 @@ test('money refunded for removed seats does not pay for new ones', () => {
     pagamenti: [{ ...checkout, formule: { Sushi: { importo: 0, segnata: false } } }],
     pagamenti_ricevuti: [{ pagamento: '1', importo: 50 }],
   });
-  // Until the 50 euros are refunded, they can pay for new seats.
+  // The guests paid 50 euros for seats that were removed later. Until this money is refunded, it can pay for new seats.
   const [formula] = new Evening(0).formulas(table);
   const { carrello: cart } = orderFrom({ carrello: [{ id: 'roll', ayce_formula: 'Sushi' }] });
   const sold = [{ formula: { ...formula!, postiEffettivi: 3 }, posti: 3 }];

@@ -33,7 +33,10 @@ export type DishToCompose = Pick<OrderLine, 'id' | 'nome' | 'prezzo_base'> &
     Pick<OrderLine, 'uscita' | 'is_ayce_item' | 'is_ayce_drink_inclusa' | 'ayce_partita' | 'ayce_formula'>
   > & { componibile: ComposedDish };
 
-/** A guest's choice. Choices stay in the order in which they were made, since the last ones can cost extra. */
+/**
+ * A guest's choice in a composed dish. Choices stay in the order in which they were made, since the last ones can cost
+ * extra.
+ */
 export type Choice = Option & { gruppo: string };
 
 export function composedFrom(stored: unknown): ComposedDish | undefined {

@@ -48,7 +48,10 @@ export interface Category {
   abilitato_self_order?: boolean | string;
   is_ayce?: boolean;
   prezzo_formula?: number;
-  /** Set if a table keeps a formula that it has begun, although a normal station now makes the dishes. Never stored. */
+  /**
+   * Set if a table keeps a formula that it has begun, although the formula has moved to a station without formulas.
+   * Never stored.
+   */
   goesOn?: true;
   prodotti: Dish[];
   extra?: Extra[];

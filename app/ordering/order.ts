@@ -208,7 +208,7 @@ export function orderFrom(stored: object): Order {
     cestinato: asBoolean,
     incassato: (takings) => asMap(takings) && takingsFrom(takings as Takings),
   });
-  // Other programs store these fields empty until something is paid.
+  // Programs other than ours may store these payment fields as `null` until something is paid. Treat them as missing.
   for (const payments of ['pagamenti', 'pagamenti_ricevuti'] as const)
     if (!order[payments]) delete order[payments];
   return {

@@ -73,7 +73,7 @@ test('in orders and menus, fields stored as null are read as if they were missin
   expect(line).toEqual({ id: 'a', nome: '', prezzo: 9, prezzo_base: 9, qty: 1, note: '' });
   const stored = [{ nome: 'Pizze', partita: 'pizzeria', extra: null, nomi_precedenti: null, prodotti: [] }];
   expect(menuFrom(stored)).toEqual([{ nome: 'Pizze', partita: 'pizzeria', prodotti: [] }]);
-  // When the menu is changed, these fields stay stored as they were.
+  // If the menu is changed and saved, fields that were stored as `null` stay `null`.
   const { menu, storedAs } = changeableMenu(stored);
   expect(storedAs([{ ...menu[0]!, nome: 'Pizza' }])).toEqual([{ ...stored[0], nome: 'Pizza' }]);
 });
@@ -97,7 +97,7 @@ test('an order line equals its stored version even if the database has reordered
   const odd = () =>
     orderFrom({ carrello: [{ extra_aggiunti: [{ gruppo: { toString: 'x' } }] }] }).carrello[0]!;
   expect(isSameLine(odd(), odd())).toBe(true);
-  // Each stored line matches only one line, so the third line has no match.
+  // Each of the two stored lines matches only one new line. So the third new line has no match.
   expect(
     counterparts([line(), line(), line()], [line({ qty: 2 }), line({ qty: 3 })]).map((one) => one?.qty),
   ).toEqual([2, 3, undefined]);

@@ -78,7 +78,10 @@ export interface Change {
   before?: OpenOrder;
 }
 
-/** Listens to the open orders. `show` receives only changes, not the orders that were already open. */
+/**
+ * Listens to the open orders. `show` receives new and changed orders, but not those that were already open at the
+ * start.
+ */
 export function followOpenOrders(store: string, show: (changes: Change[]) => void, failed: () => void) {
   let newSince = Number.POSITIVE_INFINITY;
   received.clear();
@@ -333,7 +336,10 @@ const moveOrder = (store: string, id: string, cestinato: boolean, print: Print) 
     print,
   );
 
-/** Deletes an order permanently, unless a colleague has restored it. */
+/**
+ * Deletes an order from the trash for good if its time there is over (`isOver`). A colleague may have restored it
+ * meanwhile.
+ */
 export const deleteFromTrash = (store: string, id: string, isOver: (order: Order) => boolean) =>
   changeOnServer(async (transaction) => {
     const record = doc(openOrdersOf(store), id);

@@ -143,7 +143,7 @@ const formsOfTypes = (): Record<
 
 const example = (value: number) => `${spoken('Es.', 'E.g.')} ${value}`;
 
-/** Adapts the form to the chosen type. */
+/** Adapts the equipment form to the chosen type of equipment. */
 export function toggleMachineTypeUI() {
   const type = typeChosen();
   const form = formsOfTypes()[type];

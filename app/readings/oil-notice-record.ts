@@ -37,7 +37,7 @@ const noticesOf = (store: string): CollectionReference<OilNotice> =>
     })),
   );
 
-/** A store's open notices for fryers that are not deleted, the latest first. */
+/** Reads a store's open notices that a fryer needs new oil, latest first. Leaves out deleted fryers. */
 export async function readOilNotices(store: string): Promise<(OilNotice & { id: string })[]> {
   const open = select({
     from: noticesOf(store),

@@ -130,7 +130,10 @@ export const measured = () => ({
   cycle: field('res-termico-tipo').value,
 });
 
-/** Judges a changed value, and clears a corrective action that may no longer fit. */
+/**
+ * Runs when a value in the form changes. Checks whether the reading is compliant, and clears a corrective action that
+ * may no longer fit.
+ */
 export function judgeChangedValue() {
   const equipment = chosenEquipment();
   if (equipment) forgetCorrection(equipment.type);

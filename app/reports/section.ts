@@ -22,7 +22,7 @@ export interface Column<Row> {
 
 /** A section of a report: its rows and columns. `drawSection` draws it. */
 export interface Section<Row = unknown> {
-  /** The kind of report that contains this section. The report of everything contains it as well. */
+  /** The kind of report to which this section belongs. The report that contains everything includes it, too. */
   choice: Choice;
   title: string;
   rows(gathered: ReportData): Row[];

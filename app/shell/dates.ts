@@ -108,7 +108,7 @@ export function meantPastDay(typed: string, before: string, today = calendarDay(
   return next <= today && isNearer(next, typed, before) ? next : typed;
 }
 
-/** Returns the same date in the year that is `later` years later. 29 February stays unchanged if that year has none. */
+/** Moves a date by `later` years. 29 February is returned unchanged if the other year has none. */
 function inYear(day: string, later: number) {
   const other = `${Number(day.slice(0, 4)) + later}${day.slice(4)}`;
   return isDay(other) ? other : day;

@@ -38,7 +38,7 @@ const TOAST_DURATION = 6000;
 /** Questions with this icon have a red confirm button. */
 const DELETION_ICON = '🗑️';
 
-/** Delay of a notice, in ms: for shorter work it would only flash up. */
+/** Delay before `whileBusy` shows its notice, in ms. For shorter work, the notice would only flash up. */
 const NOTICE_DELAY = 200;
 
 let shownDialog: Dialog | undefined;

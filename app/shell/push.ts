@@ -29,7 +29,7 @@ export async function requestPushNotificationPermission(email: string) {
     }
     const token = await client.getToken(messaging, {
       vapidKey: settings.VAPID_KEY,
-      // The page's service worker, which may still be starting, shows the messages.
+      // The page's service worker shows the push notifications. It may still be starting, so wait for it.
       serviceWorkerRegistration: await navigator.serviceWorker.ready,
     });
     if (!token) {

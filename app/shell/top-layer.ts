@@ -37,7 +37,7 @@ export function pressCross(layer: HTMLElement | undefined) {
 const isOpenList = (target: EventTarget | null) =>
   target instanceof HTMLSelectElement && CSS.supports('selector(:open)') && target.matches(':open');
 
-/** The topmost layer, except for toasts. */
+/** Returns the topmost open layer of the page, such as a dialog. Toasts do not count. */
 export function topLayer(): HTMLElement | undefined {
   const height = (layer: HTMLElement) => Number(getComputedStyle(layer).zIndex) || 0;
   return [...document.querySelectorAll<HTMLElement>(LAYERS)]

@@ -226,7 +226,7 @@ export function _finalizeUserLogin(role: Role) {
   }
 }
 
-/** Labels the chip in the sidebar. Only the technician can click it, to open the console. */
+/** Shows in the sidebar who is signed in. Only the technician can click this label, to open the console. */
 function showUserChip(email: string, technician: boolean, ghost: string | null) {
   const chip = element<HTMLButtonElement>('user-chip');
   if (!chip) return;

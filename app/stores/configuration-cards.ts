@@ -11,7 +11,7 @@ interface Card {
   heading: TemplateResult;
   /** This subsystem's own fields, shown above the content that another subsystem provides. */
   head?: TemplateResult;
-  /** Runs each time the card is unfolded. */
+  /** Runs each time the user unfolds this card of a store's configuration. */
   opened?: () => void;
 }
 
@@ -66,7 +66,7 @@ function clearTypedText() {
     if (field.value !== field.defaultValue) field.value = field.defaultValue;
 }
 
-/** Draws the cards, with the content that other subsystems provide. */
+/** Draws the cards of a store's configuration. Other subsystems provide their content. */
 export function drawStoreCards(contents: Record<StoreCard, TemplateResult>) {
   const unfolded =
     ({ opened }: Card) =>

@@ -74,8 +74,8 @@ export async function beginCopies(name: string): Promise<Attempt> {
 }
 
 /**
- * Deletes what a failed attempt to copy a store has left under this name. After such an attempt, also reserves the
- * name for a new one, and returns the ID of the new attempt.
+ * If an attempt to copy a store to this name has failed, deletes what it has left. Then also reserves the name for a
+ * new attempt, and returns the new attempt's ID.
  */
 export async function deleteLeftovers(name: string): Promise<string | undefined> {
   const hasBegun = (await readOnServer(attemptAt(name))).exists();

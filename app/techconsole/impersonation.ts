@@ -41,7 +41,7 @@ async function problemWith(email: string) {
   }
 }
 
-/** Adds the button that ends the impersonation, beside the logout button. */
+/** Adds the button that ends the impersonation. */
 export function showExitGhostButton() {
   element('exit-ghost-btn')?.remove();
   const button = document.createElement('button');

@@ -70,7 +70,7 @@ export function switchMaintTab(tab: MaintenanceTab) {
   loadMaintenanceDashboard();
 }
 
-/** Listens to the worker's tickets of the open tab. */
+/** Shows the maintenance worker's tickets in the open tab, and keeps the list updated. */
 export function loadMaintenanceDashboard() {
   jobs.show([], true);
   draw(html`<p class="empty">${text('js_sincronizzazione')}</p>`);

@@ -21,14 +21,14 @@ export const TICKET_STATES = {
 
 export type TicketState = (typeof TICKET_STATES)[keyof typeof TICKET_STATES];
 
-/** All states in which a step is still missing. */
+/** All states of a ticket that is not closed yet. */
 const OPEN_STATES = Object.values(TICKET_STATES).filter((state) => state !== TICKET_STATES.closed);
 
 /** A fault, from the moment it is found until the office closes it. */
 export interface Ticket {
   /** The store. */
   locale: string;
-  /** What the ticket is about: equipment, an object named by hand, a pest. */
+  /** What the ticket is about: a machine, a pest, or an object whose name the user has typed. */
   macchinario: string;
   /**
    * The outcome of the reading, or of the pest control visit, that found the fault; "MANUALE" when reported by hand.

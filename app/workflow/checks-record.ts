@@ -23,7 +23,10 @@ export const ALL_MACHINES = 'temp_control';
 /** Type prefix of a check that asks for the reading of one machine; the machine's name follows. */
 export const ONE_MACHINE = 'macchinario_';
 
-/** Type prefix of a check that asks for readings of one equipment type; the type follows. */
+/**
+ * If a check asks for readings of all equipment of one type, the check's own type begins with this. The equipment type
+ * follows.
+ */
 export const MACHINES_OF_TYPE = 'tipo_';
 
 /** The checks of each phase, by phase key. */

@@ -8,7 +8,7 @@ export interface Home {
   list?: TemplateResult[];
 }
 
-/** The colour that shows a state. */
+/** Names of the colours that show a state, such as a late phase. */
 export type Tone = 'ok' | 'warn' | 'late' | 'bad' | 'info' | 'violet' | 'quiet';
 
 interface Card {

@@ -70,7 +70,7 @@ export function loadProductConfig() {
   });
 }
 
-/** Lists the chosen phase's products. */
+/** Lists the products of the chosen phase or, in a hotel room, of the minibar. */
 export function renderProductConfig() {
   const ofRoom = isRoom();
   const phase = chosenPhase();

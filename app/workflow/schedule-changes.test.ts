@@ -41,7 +41,7 @@ it('if a store was off all day, that day counts as closed, even after it is on a
   expect([22, 23, 24].map((day) => shut(open, day, nothing))).toEqual([false, true, false]);
   expect([22, 23].map((day) => shut(closed, day, nothing))).toEqual([false, true]);
   expect(shut({ ...open, daily_mode: true, daily_h24: true }, 23, nothing)).toBe(true);
-  // If only a cleaning was recorded, the day counts as a closing day once the store is on again.
+  // The store was cleaned on a day without phases. Once the store is switched on again, this counts as a closing day.
   expect([closed, open].map((schedule) => shut(schedule, 23, { phases: [] }))).toEqual([false, true]);
   expect(shut(open, 23, { cleanings: [] })).toBe(false);
 });

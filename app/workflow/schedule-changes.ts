@@ -134,7 +134,10 @@ const DEFAULT_HOURS = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
 
 export type TimedPhase = FixedPhase | 'daily';
 
-/** The hours to store. If the user has typed none, the stored ones stay: a colleague may have changed them. */
+/**
+ * Returns the hours to save. Unless the user has typed new ones, the stored hours stay: a colleague may have changed
+ * them.
+ */
 export const hoursToStore = (shown: Hours, isTyped: boolean, stored: PhaseEntry = {}): Hours =>
   isTyped ? shown : { start: stored.start ?? shown.start, end: stored.end || shown.end };
 

@@ -19,7 +19,9 @@ const here = (): Workplace => ({ type: state.CURRENT_LOCALE_TYPE, schedule: CONF
 
 export const keepsCalendarDay = (type: Workplace['type']) => type === 'mobile' || type === 'rooms';
 
-/** The working day of a moment, `YYYY-MM-DD`. */
+/**
+ * Returns the working day to which a moment belongs, as `YYYY-MM-DD`. After midnight, this can still be the day before.
+ */
 export function workingDay(moment: Date | number = storeNow(), workplace = here()): string {
   const day = companyDay(moment);
   return +moment < +startOf(day, workplace) ? dayAfter(day, -1) : day;

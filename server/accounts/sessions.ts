@@ -64,7 +64,8 @@ export function openSessions(
   secret: Uint8Array,
   hasRoleRecord: (email: string) => boolean,
 ) {
-  // The server's date may be years ahead by mistake. So a session only expires if another one was used much later.
+  // Also compare with the latest use of any session. Otherwise, all sessions would expire if the server's date is years
+  // ahead by mistake.
   const expire = database.prepare(
     'DELETE FROM sessions WHERE used < min(?, (SELECT max(used) FROM sessions)) - ?',
   );

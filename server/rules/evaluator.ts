@@ -31,7 +31,7 @@ interface RuleFunction {
   body: () => { parameters: number[]; evaluate: Evaluate; depth: number };
 }
 
-/** Maximum depth of nested function calls on a real project. */
+/** Maximum depth of nested function calls in the access rules. The cloud has the same limit. */
 const MAX_CALL_DEPTH = 20;
 
 /**

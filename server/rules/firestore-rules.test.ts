@@ -554,7 +554,7 @@ describe.each(['chat_globale/1', 'chat_private/a_b/messages/1', `${store}/chat_m
       text: text(words),
     });
 
-    it("a chat message must state its sender's role, which cannot be changed later", () => {
+    it('only a technician can state another role in a chat message; it cannot be changed later', () => {
       const says = (name: string, role: string, claims = {}) =>
         allows(account(name, claims), 'create', path, {}, from(name, role));
       expect(says('utente', 'utente')).toBe(true);

@@ -8,7 +8,8 @@ import type { Fields, StoredDocument, Value } from '../documents/model';
 import { MAX_EXPRESSIONS } from '../documents/permission';
 import { documentGuard } from './guard';
 
-// The guests' page may send only as much at once as the access rules of a real project can check.
+// The access rules can evaluate only a limited number of expressions for each request. So the guests' page sends large
+// orders in parts.
 
 const guard = documentGuard(readFileSync('firestore.rules', 'utf8'));
 const STORE = 'anagrafica_locali/Bar';

@@ -7,7 +7,10 @@ export const LIMIT_EXCEEDED = new Error('The rules cost more than a request may.
 
 /** State of the rules while they check one document or query. */
 export class Run {
-  /** Values of the variables and parameters in the rules file. Undefined if a query does not specify them. */
+  /**
+   * Values of the variables and parameters in the rules file. Names in a document's path are undefined if a query
+   * leaves them open.
+   */
   readonly variables: (RuleValue | undefined)[] = [];
   expressions = 0;
   readonly #documents = new Map<string, RuleValue>();

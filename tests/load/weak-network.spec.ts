@@ -268,7 +268,10 @@ async function disturb(network: Network, server: Server, until: number, random: 
   }
 }
 
-/** Returns the records that the page reported wrongly, and those that only some of their collections contain. */
+/**
+ * Returns the records about which the page was wrong, for example if it reported a missing record as saved. Also
+ * returns those that only some of their collections contain.
+ */
 async function faults(backstage: Backstage, entries: Entry[]) {
   const places = [...new Set(Object.values(KINDS).flatMap(({ copies }) => copies))];
   const stored = new Map<string, Fields[]>();

@@ -25,7 +25,7 @@ export interface Waste {
   um: string;
   qty: number;
   reason: WasteReason;
-  /** In euro, not rounded; 0 if the product has no cost, `NaN` if its cost is unreadable. */
+  /** The cost of the waste in euros, not rounded. 0 if the product has no cost, `NaN` if its cost is unreadable. */
   cost: number;
   notes: string;
   operatore: string;

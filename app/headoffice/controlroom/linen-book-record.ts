@@ -12,8 +12,8 @@ export interface ClosedBook {
    */
   count: number;
   /**
-   * Which places were laundries when these stocks were computed (`kindsIn`). If that has changed, the stocks are
-   * invalid.
+   * Which places were laundries when these linen stocks were computed, as returned by `kindsIn`. If that has changed,
+   * the stocks are invalid.
    */
   kinds: string;
   book: LinenBook;

@@ -62,7 +62,7 @@ export function addMovements(
 export interface CompanyLinen extends Pick<LinenBook, 'toHub' | 'fromOutside'> {
   /** The company's own laundry. It has several entries if old records spell its name differently. */
   hub: ListedPlace[];
-  /** All places except laundries, sorted by name. */
+  /** All places with linen except laundries, sorted by name. */
   stores: ListedPlace[];
   outside: ListedPlace[];
   /** All places that have linen: stores and laundries. */

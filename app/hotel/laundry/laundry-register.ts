@@ -130,7 +130,10 @@ const movementsOf = <Movement extends Omit<ListedMovement, 'id'>>(
     )
     .sort((one, other) => other.timestamp - one.timestamp);
 
-/** Colour and name of each kind of linen movement. The dictionary's texts for the first two already contain an icon. */
+/**
+ * Colour and name of each kind of linen movement. The dictionary's texts for dirty and clean linen already contain an
+ * icon.
+ */
 const LOOKS: Record<string, [tone: string, name: () => string]> = {
   'SPORCO INVIATO': ['bad', () => text('js_sporco_inviato')],
   'PULITO RICEVUTO': ['ok', () => text('js_pulito_ricevuto')],

@@ -11,7 +11,7 @@ interface StoreInCharge {
   /** The store that keeps the legionella register; empty if none has been chosen. */
   target_locale: string;
   ultimo_agg: Timestamp;
-  /** Full e-mail of the user who chose it. */
+  /** E-mail address of the user who last chose which store keeps the legionella register. */
   operatore: string;
 }
 

@@ -115,7 +115,10 @@ export async function chiudiELiberaTavolo() {
   );
 }
 
-/** Asks for confirmation. Warns of unsent changes, unfinished dishes, pending online payments and refunds due. */
+/**
+ * Asks the user whether to close the table. Warns of unsent changes, unfinished dishes, pending online payments and
+ * refunds due.
+ */
 function confirmClosing(order: OpenOrder | undefined, notice: unknown) {
   const unsent = unsentChanges();
   const question = html`

@@ -57,7 +57,7 @@ test('"-" on a served dish first removes the portions that "+" on it has added t
     // A tap on the dish in the menu also adds a portion. The "-" button of order line 0 does not remove that portion.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
-    // Between "+" and "-", the waiter presses other buttons.
+    // The waiter presses "+", then other buttons, and then "-".
     [served, '+0, course 3 1, -0', '2/1'],
     [served, '+0, note 1, -0', '2/1'],
     [served, '+0, +1, -1, -0', '2/1'],

@@ -95,7 +95,10 @@ export function allowClosing() {
 export const hasUnsentLines = () =>
   JSON.stringify(entry.CARRELLO_COMANDA) !== (entry.CARRELLO_ORIGINALE_JSON || '[]');
 
-/** Each order line as it was opened or last sent, or `undefined` if it is new. A changed note makes a line new. */
+/**
+ * Each order line as it was opened or last sent, or `undefined` if it is new. A line with another note or price counts
+ * as new.
+ */
 export const linesAsOpened = () =>
   counterparts(entry.CARRELLO_COMANDA, opened.carrello).map((line, position) =>
     Object.is(line?.prezzo, entry.CARRELLO_COMANDA[position]!.prezzo) ? line : undefined,

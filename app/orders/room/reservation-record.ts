@@ -112,7 +112,7 @@ export function reservationsOfToday() {
     .sort((one, other) => inOrder(one.ora_prenotazione, other.ora_prenotazione));
 }
 
-/** The fields that the user enters. */
+/** The fields of a reservation that the user enters. */
 export type EnteredReservation = Omit<Reservation, 'timestamp_modifica' | 'timestamp_creazione' | 'stato'>;
 
 export const newReservationId = (store: string) => doc(reservationsOf(store)).id;

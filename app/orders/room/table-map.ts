@@ -177,7 +177,7 @@ function paymentBadge(order: OpenOrder) {
   `;
 }
 
-/** The button that ends a table's call for a waiter, if there is a call. */
+/** The button that ends a table's call for a waiter, or marks its ready dishes as picked up. */
 function answerButton(state: TableState, order: OpenOrder) {
   if (state === 'conto' || state === 'servizio')
     return html`

@@ -174,7 +174,10 @@ export function apriModificaDatiAsporto(id: string) {
   open(id);
 }
 
-/** Continues with the dishes. Without a time, the order is due as soon as possible. */
+/**
+ * Closes the customer form, and opens the order dialog to choose dishes. Without a time, the order is due as soon as
+ * possible.
+ */
 export function avviaComandaAsporto() {
   // The form may have been open since yesterday: update the day.
   if (!entered().orario_ritiro) deriveDay();

@@ -16,7 +16,7 @@ const place = () => doc(db, 'configurazione', NAME) as DocumentReference<Archive
 export async function readArchivedMonths(): Promise<ArchivedMonths> {
   const settings = await readManyOnServer({ from: collection(db, 'configurazione') });
   const found = settings.find(({ id }) => id === NAME)?.data;
-  // `merge` keeps a month that another user marks at the same moment.
+  // Use `merge`: if another user marks a month as archived at the same moment, that mark must stay.
   if (!found) setDoc(place(), {}, { merge: true }).catch(console.warn);
   return found ?? {};
 }

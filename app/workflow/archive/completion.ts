@@ -33,7 +33,8 @@ export function completion(
   );
   const done = new Map<string, number>();
   const count = (phase: string, checks: number) => done.set(phase, (done.get(phase) ?? 0) + checks);
-  // Count only the questions: readings are not counted as done below, so the phase would seem incomplete.
+  // Count only the questions of a phase. Readings are not counted as done below, so with them the phase would seem
+  // incomplete.
   const expected = (phase: string) => new Set(questionsOf(checklists[phase] ?? [])).size;
 
   for (const record of records) {

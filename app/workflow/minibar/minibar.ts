@@ -19,7 +19,7 @@ export const hasLot = (piece: Lot) => piece.lotto.trim() !== '' && hasExpiry(pie
 export interface MinibarLot extends Lot {
   /** The guest has taken this piece. */
   consumed: boolean;
-  /** The user has just added it. */
+  /** The user has added this piece during the current check. */
   isNew: boolean;
   /** The lot or expiry of the piece was missing when the user tried to sign. */
   error?: boolean;

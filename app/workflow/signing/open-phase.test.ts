@@ -125,7 +125,7 @@ describe('a reopened phase keeps the typed lots of its products', () => {
   });
 });
 
-it('a minibar draft is dropped after a check-out; a day later, also if the minibar has changed', () => {
+it('a check-out drops a minibar draft; from the next day, any change of the minibar drops it', () => {
   const lot = { lotto: 'A', scadenza: '2027-01-31' };
   const lots = [{ ...lot, consumed: true, isNew: false }];
   const draft = { minibarState: { Acqua: { maxQty: 3, code: 'ACQUA', lots } } };

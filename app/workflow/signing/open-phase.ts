@@ -74,7 +74,7 @@ export interface PhaseSources {
   fridge: Fridge | null;
 }
 
-/** Builds an open phase from its sources and its draft. */
+/** Builds an open phase from its configuration, current data such as the store's equipment, and the user's draft. */
 export function buildOpenPhase(
   opening: Opening,
   { checks, products, catalogue, equipment, statuses, fridge }: PhaseSources,

@@ -66,8 +66,8 @@ export function signRoom(
     const now = named(fridgeOf(room.data(), seenAt, records));
     const before = open.fridgeBefore ? named(open.fridgeBefore) : now;
     const entered = withCurrentNames(minibar ?? {}, products);
-    // What the fridge held when the user checked it. If nobody has signed since then, that is what the record holds
-    // now.
+    // What the minibar held when the user checked it. If no phase of the room has been signed since then, this is its
+    // current content.
     const known = isSeenSince ? before : now;
     const settled = settle(correctStaleEntries(entered, before, known), known, now);
     if (room.exists())

@@ -58,7 +58,7 @@ async function askForPlace(phase: string) {
 
 const nextOpening = latestOnly();
 
-/** Opens a phase, or reopens it for the same place and day after a reading. */
+/** Opens a phase. After a reading, reopens it for the same day and, in a vehicle, for the same stop. */
 export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;

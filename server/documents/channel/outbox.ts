@@ -55,7 +55,7 @@ export class Outbox {
   #reader: { response: ServerResponse; longPolling: boolean; written: number; blocked: boolean } | undefined;
   #lastWritten = Number.NEGATIVE_INFINITY;
   #lastRead = performance.now();
-  /** The server writes to staff first. */
+  /** Whether the client is a member of staff. The server sends messages to staff first, and then to all others. */
   isOfStaff = false;
   #waiting: (() => void)[] = [];
 
@@ -93,7 +93,10 @@ export class Outbox {
       : new Promise((resolve) => this.#waiting.push(resolve));
   }
 
-  /** Writes to this answer from now on, starting with all unconfirmed messages. */
+  /**
+   * Sends messages to the client in this HTTP response from now on. Begins with those that the client has not
+   * confirmed.
+   */
   writeTo(response: HttpResponse, longPolling: boolean): void {
     this.#reader?.response.end();
     // The cast is safe: this class uses HTTP/1.1 and HTTP/2 responses in the same way. TypeScript cannot combine their

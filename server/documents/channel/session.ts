@@ -13,7 +13,7 @@ export interface Channel {
   trust(): void;
 }
 
-/** How a service handles a stream. */
+/** The functions with which a service handles a client's stream of messages. */
 export interface Stream {
   /**
    * Receives the client's messages one after the other. If it throws, the stream ends and no later message follows. An

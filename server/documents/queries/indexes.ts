@@ -4,7 +4,7 @@ import { formatFieldPath } from '../values/field-paths';
 import { splitPath } from '../values/names';
 import { isEquality, isName } from './matching';
 
-/** The index definitions of a real project, as in `firestore.indexes.json`. */
+/** Definitions of database indexes, in the format of `firestore.indexes.json`. */
 export interface IndexDefinitions {
   indexes: { collectionGroup: string; queryScope: Scope; fields: (IndexedBy & { fieldPath: string })[] }[];
   /** Indexes of single fields, if they differ from those that Firestore creates automatically. */

@@ -2,7 +2,10 @@ import type { Database } from '../../database';
 import { writeIfPossible } from '../../machine-faults';
 import type { Micros } from '../model';
 
-/** The clock stores a time that is this far ahead, in µs. Then it need not write to the disk for each answer. */
+/**
+ * How far ahead the logical clock reserves times on the disk, in µs. Within this period, answers to clients need no
+ * write.
+ */
 const RESERVED_TIME = 60_000_000;
 const MIN_RESERVED_TIME = 100_000;
 
@@ -33,7 +36,10 @@ export function openClock(database: Database) {
     next,
     keep: () => void store.run(Math.max(latest, reserved)),
 
-    /** Returns the time for an answer. If the reserved time is used up, reserves more on the disk. */
+    /**
+     * Returns a time of the logical clock for an answer to a client. Writes to the disk only if the reserved times are
+     * used up.
+     */
     nextForAnswer(): Micros {
       const time = next();
       if (time <= reserved) return time;

@@ -31,8 +31,8 @@ export function collectResults(query: Query) {
   const end = (query.offset ?? 0) + (query.limit ?? Number.POSITIVE_INFINITY);
   const read = new Map<string, Result>();
   /**
-   * Matching documents that were written during the read. They are collected separately, since the read may already
-   * have passed their place.
+   * Documents that match the query and were written while it was running. They are collected separately, since the
+   * query may already have read past their place.
    */
   const written = new Map<string, StoredDocument>();
   const maxSize = query.isOfStranger ? MAX_STRANGER_RESULT_SIZE : MAX_RESULT_SIZE;

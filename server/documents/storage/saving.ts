@@ -9,7 +9,7 @@ import { BY_ID, idKey, type Lists } from './lists';
  */
 const DELETIONS_KEPT = 30 * 24 * 60 * 60 * 1_000_000;
 
-/** Returns the function that saves one change to the tables. */
+/** Returns a function that saves one changed document in the database tables. */
 export function openSaving(database: Database, lists: Lists): (change: Change, time: Micros) => void {
   const collection = database.prepare<[string], number>('SELECT id FROM collections WHERE path = ?').pluck();
   const addCollection = database.prepare('INSERT INTO collections (path, name) VALUES (?, ?)');

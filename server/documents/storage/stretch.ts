@@ -9,12 +9,12 @@ import { BY_ID, idKey, type List } from './lists';
 export interface Stretch {
   list: List;
   from: Key;
-  /** The part ends before this key. */
+  /** The end of this part of the list (an index). A document with this key no longer belongs to it. */
   to: Key;
   backwards: boolean;
   /** Whether reading in this direction returns the documents in the order that the query asks for. */
   inOrder: boolean;
-  /** All documents in this part match the query. */
+  /** Whether all documents in this part of the list (an index) match the query. */
   exact: boolean;
 }
 
@@ -92,8 +92,8 @@ export const restOf = (stretch: Stretch, key: Key): Stretch =>
   stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
 
 /**
- * Whether a query can use a list. The list must end with the fields that sort the results, and the query must compare
- * all fields before them with a single value.
+ * Whether a query can use a list (an index). The list must end with the fields that sort the results, and the query
+ * must compare all fields before them with a single value.
  */
 function isUsable({ fields }: List, equal: ReadonlyMap<string, FieldFilter>, sorted: string[]): boolean {
   const names = fields.map(formatFieldPath);

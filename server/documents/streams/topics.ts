@@ -30,7 +30,7 @@ export interface Topic {
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }
 
-/** The places of all topics that a document can belong to: its path, its collection and its collection group. */
+/** Returns the places at which listeners can follow a document: its path, its collection and its collection group. */
 export function placesOf(path: string): string[] {
   const [collection] = splitPath(path);
   return [path, collection, groupPlace(splitPath(collection)[1])];
