@@ -31,7 +31,7 @@ test('every CSS class in the page has a style or is used by the code', () => {
   expect(used.filter((name) => !known.has(name))).toEqual([]);
 });
 
-test('the styles of every folder are in a layer, or they would override all others', () => {
+test('styles outside the folder "styles" are in a layer, or they would override all others', () => {
   const inLayer = /^(\/\*.*?\*\/\s*)*@(layer \w+ \{|import .* layer\()/s;
   expect(sheets.filter((file) => !/^styles\b/.test(file) && !inLayer.test(read(file)))).toEqual([]);
 });

@@ -111,7 +111,8 @@ async function focusWindow() {
   await (open ? open.focus() : self.clients.openWindow('/'));
 }
 
-// The worker's address contains the cloud settings: push listeners must be registered before a file could be read.
+// This service worker gets the cloud settings from its own address. A file would arrive too late: the browser accepts
+// listeners for push messages only at the start.
 const project = Object.fromEntries(new URLSearchParams(location.search));
 if (project.messagingSenderId && 'PushManager' in self) {
   try {

@@ -466,7 +466,7 @@ test('while a changed allergen sheet is loading, the store warns that allergens 
   await expect(sheet.locator('.alg-pills')).toContainText('Latte');
   await expect(sheet).toContainText('Questa ricetta è stata aggiornata');
 
-  // The next morning the device has the old sheets in its cache.
+  // The next morning, the device's cache still contains the old allergen sheets.
   await expect.poll(() => page.evaluate("localStorage['stored allergeni_catalogo']")).toBe('true');
   await expect
     .poll(() => backstage.read(`${STORE}/allergeni_attivi/cake`))

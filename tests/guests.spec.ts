@@ -462,7 +462,7 @@ test("a guest's order arrives only once, even if the server's answer is lost", a
   await backstage.write(`${STORE}/config/comande_menu`, { menu: [...MENU, cake] });
   await expect(page.locator('#md-content')).toContainText('Torta');
 
-  // Without an answer about allergens, the menu appears after a timeout.
+  // If the server does not answer the request for allergens, the menu appears after a timeout.
   await page.clock.install();
   let held: Route | undefined;
   await page.route(/documents:runQuery/, (route) => {

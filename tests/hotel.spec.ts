@@ -520,7 +520,7 @@ test("a hotel's linen goes to the central laundry, then to an external one, and 
   await expect(maid.locator('#laundry-provider')).toContainText('Sole');
   await expect(maid.locator('#laundry-provider')).toHaveValue('');
   await expect(maid.getByRole('textbox', { name: 'Accappatoi' })).toHaveValue('1');
-  // Leaving the store warns of the unsaved count, even if it was only entered with buttons.
+  // A user who leaves the store is warned of an unsaved linen count, even if it was only entered with buttons.
   await maid.goBack();
   await expect(maid.locator('#mode-dashboard')).toBeVisible();
   await maid.goBack();

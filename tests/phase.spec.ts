@@ -327,7 +327,7 @@ for (const { title, checkOut, work, question, meanwhile, next, after } of [
     const maid = await workIn(['prodotti'], records, { store: 'Camera 101', type: 'rooms', at: at(10) });
     await maid.getByRole('button', { name: work }).click();
     await reply(maid, question, 'SI');
-    // The maid replaces the consumed piece with one of the same lot, so the stock does not change.
+    // The maid replaces the consumed piece by one with the same lot number, so the minibar's content does not change.
     await maid.getByRole('button', { name: 'Segna consumato dal cliente: Acqua A' }).first().click();
     await maid.getByRole('button', { name: 'Carico (Aggiungi): Acqua' }).click();
     await maid.getByRole('textbox', { name: 'Lotto: Acqua' }).last().fill('A');

@@ -16,7 +16,7 @@ const HOUR = 3_600_000;
 const IDLE_TIME = 6000;
 const STEP = 30_000;
 
-/** The company's records of an hour are written in this many batches. */
+/** How many batches of the company's records the test writes in each simulated hour. */
 const PORTIONS = 12;
 const PORTION = Math.round(TODAY / 12 / PORTIONS);
 

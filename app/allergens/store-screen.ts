@@ -190,7 +190,8 @@ function listMissingSheets({ words, dangers }: SheetFilters) {
       ? soldWithoutSheet().filter((name) => holds(name, sought))
       : [];
   const names = unknown.join(', ');
-  // Open or fold the list only when its names change. Otherwise, it stays as the user has left it.
+  // Open or fold the list of menu items without an allergen sheet only when its names change. Otherwise, it stays as
+  // the user has left it.
   if (element('local-alg-unknown-names')!.textContent !== names)
     element<HTMLDetailsElement>('local-alg-unknown')!.open = unknown.length <= MAX_OPEN_NAMES;
   write('local-alg-unknown-names', names);

@@ -55,7 +55,7 @@ type FoundTask = CleaningTask & { store: string };
 /** The cleaning tasks that each figure counts. The user can open them as a list. */
 const found: Record<GroupStatus, FoundTask[]> = { late: [], today: [], done: [] };
 
-/** The user may choose another store while the figures are loading: only the latest request counts. */
+/** While the figures for cleaning are loading, the user may choose another store: only the latest request counts. */
 const nextReading = latestOnly();
 
 /** Computes the figures of all stores, or of the chosen one. */

@@ -102,7 +102,7 @@ export const missedQuestion = html`
 
 export const hideQuestionOnLeave = () => whenStoreIsLeft(() => hide(QUESTION));
 
-/** Hides the question. If it had the focus, moves the focus to the board's heading. */
+/** Hides the question about a missed cleaning task. If it had the focus, moves the focus to the board's heading. */
 function hideQuestion() {
   const isAnswering = element(QUESTION)!.contains(document.activeElement);
   hide(QUESTION);

@@ -214,7 +214,10 @@ const selection = (store: string, products: ListedChemical[], used: Map<string, 
   }
 `;
 
-/** Offers the stores that have a catalogue, unless this store uses its own. */
+/**
+ * Shows the list from which the user chooses the store whose catalogue of chemicals this store uses. Hides it if this
+ * store has its own catalogue.
+ */
 export async function updateSDSModeUI() {
   const store = state.currentDocLocale;
   const isServed = field('sds-locale-mode').value === 'SLAVE';

@@ -12,7 +12,7 @@ export const GHS_ICONS: Readonly<Record<string, string>> = {
   inquinante: 'Inquinante.png',
 };
 
-/** The pictograms' names, in the order of the form. */
+/** The names of the hazard pictograms for chemicals, in the order in which the form shows them. */
 const NAMES: [id: string, name: TextKey][] = [
   ['esplosivo', 'doc_sds_ghs_esplosivo'],
   ['infiammabile', 'doc_sds_ghs_infiammabile'],

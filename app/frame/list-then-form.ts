@@ -9,7 +9,7 @@ interface Managed {
   list: TemplateResult;
   /** The form for adding a record to the list, or for changing one. */
   form: TemplateResult;
-  /** Label of the button that leads to the form, on a page too narrow for both. */
+  /** Label of the button that leads from the list to the form, if the page is too narrow to show both. */
   add?: TemplateResult;
   /**
    * `isOn` returns whether the form is changing an existing record. `end` cancels that change, so that the user can add

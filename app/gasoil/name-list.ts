@@ -11,7 +11,7 @@ import { showLoading } from './screen-head';
 
 interface ManagedNames {
   list: NameList;
-  /** Key of the listener for these names. A new listener with the same key replaces the previous one. */
+  /** Key of the listener for this list of names. A new listener with the same key replaces the previous one. */
   slot: string;
   id: string;
   sign: string;

@@ -108,8 +108,8 @@ export const withEmpty = (entry: StockEntry, empty: EmptyCylinder, store: string
   ]);
 
 /**
- * Removes the empty cylinder that the replacement at `moment` left. If it has already gone back to the supplier,
- * removes the last empty cylinder of the gas named in `changed`.
+ * Removes the empty cylinder that the replacement at `moment` has left in the store. If the supplier has already
+ * collected it, removes the last empty cylinder of the gas `changed` instead.
  */
 export function withoutEmptyOf(stock: Stock, changed: string, moment: number): Stock {
   const isOwn = ({ data_scarico }: EmptyCylinder) => data_scarico === moment;

@@ -93,8 +93,8 @@ export interface Operations {
   apriAnteprimaMenuDigitale(): void;
   apriAnteprimaMenuNoQR(): void;
 
-  // For the screen on which users choose a store: `loadLocalesForSelection` reloads it, and its buttons call the
-  // others.
+  // The screen on which users choose a store needs these functions: `loadLocalesForSelection` reloads it, and its
+  // buttons call the others.
   loadLocalesForSelection(isLookedAt?: boolean): void;
   openRoomsManagement(store: string): void;
   openMinibarAccount(store: string): void;

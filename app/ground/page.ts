@@ -50,7 +50,8 @@ export const whenScreenChanges = (run: () => void) => {
 };
 
 /**
- * Moves the focus to a new screen's heading or another element: users of keyboards and screen readers continue there.
+ * Moves the focus to a new screen's heading or another element, where users of keyboards and screen readers continue.
+ * An open dialog keeps the focus.
  */
 export function focusOn(heading: string | HTMLElement) {
   screenChanged();

@@ -200,7 +200,9 @@ const tellSent = () =>
     '🎉',
   );
 
-/** Tells the guest that some dishes have arrived, and to check the rest of the cart before sending it. */
+/**
+ * Tells the guest that the kitchen already has some of the dishes, and to check the rest of the cart before sending it.
+ */
 const tellArrived = () =>
   mostraAvvisoZelu(
     "I piatti che avevi già inviato sono arrivati in cucina e non sono più nel carrello. Controlla quello che resta, poi invia l'ordine.",

@@ -130,8 +130,8 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
 }
 
 /**
- * Returns the table's open order, as stored. Returns nothing if the QR code does not name the dining room: orders are
- * found by dining room and table.
+ * Returns the table's open order, as stored. Returns nothing if the QR code does not name the dining room: another
+ * dining room may have a table with the same name.
  */
 async function openOrder(
   transaction: Transaction,

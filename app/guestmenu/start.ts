@@ -19,8 +19,8 @@ const MAX_WAIT = 8000;
 const ALLERGENS_MAX_AGE = 10 * 60_000;
 
 /**
- * The table in the page's web address. `undefined` if the dining room is missing: then the table's order cannot be
- * found.
+ * The table in the page's web address. `undefined` if the address lacks the table or its dining room: then the table's
+ * order cannot be found.
  */
 const table = SALA_QR && TAVOLO_QR ? { sala: SALA_QR, tavolo: TAVOLO_QR } : undefined;
 

@@ -22,7 +22,7 @@ interface Table {
   menu: Category[];
   /** What the table has ordered so far. */
   order: Order | null | undefined;
-  /** Dishes that are not sent yet. */
+  /** The lines in the cart. At the till, they include dishes that were already sent. */
   cart?: OrderLine[];
   covers: number;
   /** Seats chosen on this device, by formula name. The numbers include seats that are already sent. */

@@ -35,7 +35,7 @@ export function withoutMarks({
   return dish;
 }
 
-/** Compares field by field, since the database changes the order of fields. */
+/** Compares the extras field by field, since the database changes the order of fields. */
 export const sameExtras = (extras: Extra[] = [], others: Extra[] = []) =>
   extras.length === others.length && extras.every((extra, position) => isSameExtra(extra, others[position]!));
 

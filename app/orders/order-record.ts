@@ -154,8 +154,8 @@ export function showAtOnce(id: string, order?: OpenOrder, isHeld = false) {
 }
 
 /**
- * Lets the listener update this order again, after `showAtOnce` has prevented that with `isHeld`. The listener may
- * already have a newer version.
+ * Lets the listener update an order again, after `showAtOnce` has prevented that with `isHeld`. If the listener already
+ * has this version or a newer one, shows that.
  */
 export function releaseLocalChange(id: string) {
   const shown = localChanges.get(id);

@@ -21,7 +21,7 @@ import { drawSuperAdminChart, initSAGraphs, onSALocaleSelected, setSAGraphPreset
 import { loadMachineChart, populateGraphSelect, setGraphPreset } from './trend/store-trend';
 import { drawn } from './trend/trend-panel';
 
-/** The buffet screen, the register's tabs for readings and buffet, and the charts of readings. */
+/** Parts of the page: the buffet screen, the register's tabs for readings and buffets, and the charts of readings. */
 export const registers = {
   screens: [
     {

@@ -58,7 +58,8 @@ export async function handleSave() {
 
   if (isMistypedOvenTemperature('res-temp-input')) return;
 
-  // The hidden dropdown may still hold an action chosen for a mistyped value.
+  // If the reading is compliant, ignore the hidden dropdown: it may still hold the corrective action for a mistyped
+  // value.
   const action = judgement.compliant ? null : chosenCorrection();
   if (action === '')
     return refuse(

@@ -287,6 +287,6 @@ test('printed texts are escaped, and missing values print nothing', () => {
     markupOf(html`<b class=${written}>${[written, 0, html`<i>${nothing}${undefined}${null}</i>`]}</b>`),
   ).toBe(`<b class="${kept}">${kept}0<i></i></b>`);
   expect(markupOf(nothing)).toBe('');
-  // A stored record may contain an object that looks like a template.
+  // An object in a stored record may look like a template. It must not be printed as one.
   expect(markupOf(html`<b>${{ strings: [written], values: [] }}</b>`)).toBe('<b></b>');
 });

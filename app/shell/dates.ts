@@ -15,7 +15,7 @@ export function dateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
   return joinDate(date.getUTCDate(), date.getUTCMonth() + 1, language, date.getUTCFullYear());
 }
 
-/** Returns a date such as 24/03/2026. */
+/** Returns a date such as 24/03/2026, or 03/24/2026 in English. */
 export function paddedDateText(moment: Moment, language = state.COMPANY_LEGAL_LANG) {
   const date = localTimeOf(moment);
   return joinDate(

@@ -288,7 +288,7 @@ function show(dialog: Dialog) {
     if (event.key === 'Enter') accept();
     else dialog.answer(null);
   };
-  // Enter may still be held down from the form: it must not answer an unread question.
+  // Enter may still be held down from the form below. It must not answer a dialog that the user has not read yet.
   overlay.onkeydown = (event) => {
     if (event.key === 'Enter' && event.repeat) event.preventDefault();
   };

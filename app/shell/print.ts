@@ -26,7 +26,7 @@ export interface Paper {
   /** CSS: page size, margins and the document's own styles. */
   pageStyle: string;
   content: TemplateResult;
-  /** Message on a kiosk while the tab shows the document. */
+  /** Message that the application shows on a kiosk, after it has opened the document in a new tab. */
   notice?: Text;
   /** Message on a kiosk if the browser blocks the new tab for the document. */
   refused?: Text;

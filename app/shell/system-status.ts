@@ -28,7 +28,10 @@ export function initSystemControl() {
   followServer(systemControl(), (control) => runExpectedVersion(control.appVersion));
 }
 
-/** Shows the service mode in the way that suits the technician, a user, or the sign-in card. */
+/**
+ * Shows the mode of the service, such as "locked". The technician gets a page of their own. Others see a banner or a
+ * lock screen, unless the mode is "active".
+ */
 export function handleSystemStatus(status: string, message: string) {
   clearNotices();
   const words = message.trim() || systemAdminMessage.trim();

@@ -174,7 +174,9 @@ async function denyAccess() {
   await forgetAccount();
 }
 
-/** Added to the message that denies access: the page reloads before another message could appear. */
+/**
+ * Part of the message that denies access. A message of its own would not be seen: the page reloads after the first one.
+ */
 const refusedWritesNote = () =>
   spoken(
     html`<br /><br />Anche i dati inseriti qui senza rete <b>non sono stati accettati</b>: avvisa il tuo responsabile.`,

@@ -10,7 +10,7 @@ import { storeRecords } from '../stores/store-record';
 const everywhere = () => field('new-user-loc-all');
 const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.user-loc-checkbox')];
 
-/** Resolves once the checkboxes have loaded, or have failed to. Tick them only after that. */
+/** Resolves once the checkboxes for stores have loaded, or have failed to load. Before that, some may be missing. */
 export let storesRead: Promise<void> = Promise.resolve();
 let areStoresKnown = false;
 

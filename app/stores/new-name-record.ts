@@ -40,7 +40,7 @@ interface Attempt {
 }
 
 /**
- * Reserves the name of a new store, and empties the collections above: a failed attempt may have left something there.
+ * Reserves the name of a new store, and deletes documents that a failed attempt to copy a store may have left there.
  */
 export async function beginCopies(name: string): Promise<Attempt> {
   const { id } = doc(storeRecords());

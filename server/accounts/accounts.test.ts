@@ -179,7 +179,7 @@ test('a corrected server date does not make the rate limiter block users', () =>
 
 test('password guesses do not lock out a device that has signed in to the account before', async () => {
   const account = { email: 'gina@example.com', password: 'password' };
-  // Set the clock an hour ahead and stop it: the attempts of earlier tests then no longer count.
+  // Set the clock an hour ahead and stop it, so that the rate limits no longer count the requests of earlier tests.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(3_600_000);
   await call('signUp', account);
@@ -231,7 +231,7 @@ test('a device with hundreds of accounts keeps cookies for the latest 50', () =>
 });
 
 test("a user's sign-ins and password changes run one after the other, even from ten devices", async () => {
-  // Set the clock two hours ahead and stop it: the attempts of earlier tests then no longer count.
+  // Set the clock two hours ahead and stop it, so that the rate limits no longer count the requests of earlier tests.
   vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   vi.advanceTimersByTime(7_200_000);
   const account = { email: 'hugo@example.com', password: 'password' };

@@ -33,7 +33,8 @@ const checksums = new Map<string, string[]>();
 let wanted: Content[];
 let missing: string[] = [];
 let missingBefore: string[];
-// If files are missing because users have just deleted them, copy the database again: it no longer lists them.
+// If files are missing, users may just have deleted them. So copy the database again: the new copy no longer lists
+// deleted files.
 do {
   missingBefore = missing;
   wanted = snapshotDatabase();

@@ -11,7 +11,9 @@ const BUCKET = 'local';
 const ROOT = `/v0/b/${BUCKET}/o`;
 const MAX_PAGE_SIZE = 1000;
 
-/** Throws if the access rules forbid the request's sender to do this. */
+/**
+ * Throws if the access rules do not allow the sender of the request to do `action` with the file or folder at `path`.
+ */
 type MustBeAllowed = (
   action: FileAction,
   path: string,

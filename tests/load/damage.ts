@@ -80,7 +80,7 @@ export function damage(request: Request, tokens: string[], random: () => number)
 function replacePart(json: string, other: string, random: () => number): string {
   const beginnings = [0, ...Array.from(json.matchAll(/[:,[](?=["{[\dtfn-])/g), ({ index }) => index + 1)];
   const from = beginnings[Math.floor(random() * beginnings.length)]!;
-  // Find where this value ends: try longer and longer texts from its start until one is valid JSON.
+  // Find the end of the JSON value that begins at `from`: try longer and longer texts until one is valid JSON.
   for (let to = from + 1; to <= json.length; to++) {
     if (!/[\]}",]/.test(json[to] ?? ',')) continue;
     try {

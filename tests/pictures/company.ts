@@ -35,7 +35,7 @@ export const company = (language: Language) =>
     return [names.join('/'), inLanguage(fields, language)];
   });
 
-/** Returns the value with its texts in one language. */
+/** Returns a value with its texts in one language. The sample data contains both, as in "Camera 102 | Room 102". */
 export function inLanguage<T>(value: T, language: Language): T;
 export function inLanguage(value: unknown, language: Language): unknown {
   if (typeof value === 'string') return value.split(' | ')[language === 'it' ? 0 : 1] ?? value;

@@ -155,7 +155,7 @@ function placeholderFor({ length }: readonly Product[]) {
 
 const quantityTyped = () => exactNumber(field('scarti-qty').value);
 
-/** Shows the cost of the loss in the form. */
+/** Shows in the form what the entered waste has cost. */
 export function calcScartoCostLive() {
   const cost = priceOf(quantityTyped(), productOf(field('scarti-product').value));
   write('scarti-cost', `${formatAmount(cost)} €`);

@@ -18,7 +18,7 @@ export type WasteReason =
   | 'Reso Cliente (Lamentela)'
   | 'Altro';
 
-/** A loss in the store's log, with the product's name and cost on that day. */
+/** Wasted goods in the store's log, with the product's name and cost on that day. */
 export interface Waste {
   product_code: string;
   product_name: string;

@@ -79,7 +79,7 @@ export async function loadParkDashboard() {
 /** Shows each part as soon as it is read: the first figures do not wait for the equipment of hundreds of stores. */
 async function refresh(isWanted: () => boolean) {
   if (!isWanted()) return;
-  /** Shows a result, unless a newer refresh has begun or the user has opened a store. */
+  /** Shows data once it has arrived, unless a newer refresh has begun or the user has opened a store meanwhile. */
   const show = async <T>(answer: Promise<T>, draw: (found: T) => void) => {
     const found = await answer;
     if (isWanted()) draw(found);

@@ -19,7 +19,7 @@ import { phaseOf, saysAnyOf } from '../register/row-facts';
 
 /** A store's phases, according to the records of a day. */
 export interface Activity {
-  /** The latest record. That of a missed phase is only used if there is no other. */
+  /** The store's latest record of a phase or an audit. A missed phase only counts if there is no other record. */
   last?: GroupRecord;
   recorded: Set<string>;
   lost: Set<string>;

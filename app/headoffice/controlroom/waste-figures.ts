@@ -38,7 +38,7 @@ export const wasteFigures = html`
   </section>
 `;
 
-/** The records behind the figures, newest first. */
+/** The waste records behind the displayed figures, newest first. */
 let waste: WasteRecord[] = [];
 
 /** If the user changes the period while records are loading, only the last choice counts. */

@@ -10,7 +10,10 @@ import { utcDay } from '../../workflow/checklist-record';
 import { AlreadyJustified, justifyInRegister } from '../../workflow/lost-phase-record';
 import type { GroupRecord } from './group-record';
 
-/** A reason that was typed but not saved. It is filled in again when the user reopens the record. */
+/**
+ * The reason for a missed phase that the user has typed but not saved. The form shows it again when the user reopens
+ * the phase's record.
+ */
 let unsaved = { id: '', reason: '' };
 
 /** Whether a missed phase has a reason that is not saved yet. */

@@ -27,7 +27,7 @@ export function refreshPeriod() {
   for (const day of ['sa-reg-start', 'sa-reg-end']) field(day).value ||= calendarDay();
 }
 
-/** Marks the buttons whose period has the chosen dates. */
+/** Marks the button of a period, such as "today", as pressed if the chosen dates are exactly that period. */
 export function markChosenPeriod() {
   const chosen = shownDays();
   for (const button of element('sa-reg-periods')!.querySelectorAll<HTMLElement>('[data-preset]'))

@@ -106,7 +106,7 @@ export async function saveOggettoSmarrito() {
   );
   if (!saved) return;
   loadOggettiSmarriti();
-  // The user may already be entering the next item, and would think that the message is about that one.
+  // If the user is already entering the next item, show no message: it would seem to be about that item.
   if (!isStillOpen()) return;
   showCustomAlert(text('js_oggetto_salvato_ok'), text('js_operazione_completata'), '🧸');
   closeAddOggettoModal();

@@ -255,7 +255,8 @@ class Room {
       lots.push({ lotto: `${open.record}-${piece}`, scadenza: '2027-01-31', consumed: false, isNew: true });
     await signRoom(open, DEFAULT_SCHEDULE, { uid: 'anna', email: null }, storeNow(), [WATER]);
     this.isMaidAtWork = false;
-    // In half of the cases, a colleague signs on another phone, so the maid's phone keeps its old data.
+    // Simulates that in half of the cases, a colleague signs on another phone. The maid's phone then keeps its outdated
+    // data.
     if (this.chance(0.5)) this.remembered = this.record;
     this.found.push(...this.missing.splice(0, taken));
     if (open.phase !== 'HK_FERMATA' && this.bedsOf === bedsOf) this.bedsOf = '';

@@ -40,7 +40,7 @@ const bookingOf = (room: RoomRecord | undefined): RoomBooking => ({
 
 /** The booking has changed since the user opened it. */
 export class ChangedMeanwhile extends Error {
-  /** Whether this device made the change itself, but got no answer. */
+  /** Whether this device has changed the booking itself: its change was saved, but the server's answer was lost. */
   constructor(readonly isOwnDoing: boolean) {
     super();
   }

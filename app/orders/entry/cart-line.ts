@@ -19,7 +19,7 @@ interface Unfolding {
   unfold: () => void;
 }
 
-/** An order line with its buttons. `position` is its index in the cart, not on the screen. */
+/** An order line with its buttons. `position` is its index in the cart: the screen sorts the lines by course. */
 export const cartLine = (
   line: OrderLine,
   position: number,

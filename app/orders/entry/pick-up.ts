@@ -22,7 +22,7 @@ export async function confermaRitiroPiatti(collected: CourseMap | string) {
   const id = entry.ID_COMANDA_ATTUALE;
   if (!store || !id) return;
   const collect = ({ uscite_smarcate, uscite_consegnate, timestamp_modifica }: Order) => {
-    // Skips courses that the kitchen has reopened meanwhile: it will announce them again.
+    // Leaves out courses that the kitchen has reopened meanwhile: it will announce them again once they are ready.
     const taken = Object.entries(courses).map(([station, its]) => [
       station,
       [

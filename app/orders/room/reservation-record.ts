@@ -94,7 +94,7 @@ export async function readEarlierReservations() {
   const found = await readMany({ from: reservationsOf(store) });
   if (store !== openStore()) return;
   const { since, reservations } = upcoming.value;
-  // The listener can miss reservations whose day is stored in another format: keep them here.
+  // The listener misses reservations whose day is stored in another format. So keep all that it does not deliver.
   const isFollowed = ({ id, data }: (typeof found)[number]) =>
     data.data_prenotazione >= since && Object.hasOwn(reservations, id);
   past.value = byId(found.filter((one) => !isFollowed(one)));

@@ -13,8 +13,8 @@ import type { Lot } from './minibar';
 const placeOf = (product: number) => element(`minibar-lotti-${product}`);
 
 /**
- * Changes the number of pieces, from 0 to `limit`, and shows a lot field for each piece. The remaining fields keep
- * their lots.
+ * Changes the number of pieces, from 0 to `limit`, and shows a field for the lot number of each piece. The remaining
+ * fields keep their lot numbers.
  */
 export function modMinibarQty(countField: string, step: number, limit: number, product: number) {
   const count = field(countField);

@@ -195,7 +195,7 @@ test('an unreadable quantity stays on the minibar bill, and new pieces are added
   expect(sign({ ...room, minibar_consumo_attuale: null }).minibar_consumo_attuale.Acqua!.qty).toBe(1);
 });
 
-it('a lot that the user corrects replaces the old lot of the same minibar piece', () => {
+it('a corrected lot number replaces the old one of the same minibar piece', () => {
   const minibar = minibarOf([water], opened);
   minibar.Acqua!.lots[0]!.lotto = 'A1';
   expect(inventoryOf(settle(minibar, fridge(opened), fridge(opened)))).toEqual({

@@ -223,8 +223,8 @@ export const uncheckedInventory = (before: Fridge, now: Fridge, products: readon
   );
 
 /**
- * Adds what was taken to a room's bills. A product keeps the code of its first charge. What a departed guest has taken
- * goes on that guest's own bill.
+ * Adds the minibar pieces that a guest has taken to that guest's bill, even if the guest has already left. A product
+ * that is already on the bill keeps its code there.
  */
 export function chargedBills(
   settled: readonly Settled[],
@@ -250,7 +250,7 @@ export function chargedBills(
   return { bill, departed: [...others, { ospite: payer, consumo: charged }] };
 }
 
-/** A room's minibar products as rows of the signed phase's register record. */
+/** Returns a room's minibar products as rows for the record of the signed phase in the company's register. */
 export const minibarRows = (settled: readonly Settled[]): RegisterRow[] =>
   settled.map(({ name, left, maxQty, taken, restocked }) => ({
     task: name,

@@ -4,7 +4,7 @@ import { Refusal } from '../../refusal';
 
 export interface FormField {
   name: string;
-  /** The decoded text of the field. Missing if it was damaged or too long. */
+  /** The field's decoded value. Missing if the field was damaged or too long. */
   value?: string;
 }
 

@@ -87,7 +87,7 @@ const endOfPrefix = (key: Key): Key => Buffer.concat([key, Buffer.of(255)]);
 
 const ALL = { from: Buffer.alloc(0), to: endOfPrefix(Buffer.alloc(0)) };
 
-/** The part of a list that a query still has to read, once it has read the document with this key. */
+/** Returns the part of an index that a query still has to read after the document with this key. */
 export const restOf = (stretch: Stretch, key: Key): Stretch =>
   stretch.backwards ? { ...stretch, to: key } : { ...stretch, from: Buffer.concat([key, Buffer.of(0)]) };
 
