@@ -325,7 +325,7 @@ test('a device that may have outdated shelf lives shows a warning', async ({ bac
   await expect(wizard).toContainText('SCADENZA');
   await expect(wizard).toContainText('il prodotto può scadere prima');
 
-  // An open label dialog keeps its warning, even when the new shelf lives arrive.
+  // An open label dialog keeps its warning about outdated shelf lives, even when the current ones arrive.
   await wizard.getByRole('button', { name: 'Annulla' }).click();
   await page.locator('#tab-labels').click();
   await page.getByRole('button', { name: 'Salmone' }).click();

@@ -754,7 +754,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await pressAtTill(page, 'AGGIORNA');
   await expect(till(page)).toBeHidden();
 
-  // The till also asks before it closes without saving a new number of covers.
+  // If the table has an order, the till also asks before it discards a new number of guests.
   await openTable(page, 'Uno');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();

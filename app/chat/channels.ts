@@ -8,7 +8,7 @@ export interface Channel {
   icon: string;
   /** The channel's name where the chat lists the user's current store. */
   name: TextKey;
-  /** The channel's name where office users see the channels of all other stores. It is often shorter. */
+  /** The channel's name in the list of other stores, which office users see. It is often shorter than `name`. */
   short: TextKey;
 }
 

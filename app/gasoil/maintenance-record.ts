@@ -13,7 +13,7 @@ import { storeCollection } from '../stores/store-record';
 
 /** The receipt of a technician who has worked on the gas plant. */
 interface Maintenance {
-  /** What the technician did, always in Italian. */
+  /** The work that the gas technician did, always in Italian. */
   tipo_intervento: string;
   ditta: string;
   file_url: string | null;

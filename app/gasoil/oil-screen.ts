@@ -195,7 +195,7 @@ export async function saveOlioRitiro() {
   const pickUp = {
     drum: field('olio-ritiro-fusto').value,
     firm: field('olio-ritiro-ditta').value,
-    // Not rounded: the litres must match those on the firm's form.
+    // Do not round the litres: they must match the form of the firm that collects the oil.
     litres: typedLitres('olio-ritiro-litri'),
     form: field('olio-fir').value.trim(),
   };

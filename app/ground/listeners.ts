@@ -11,7 +11,7 @@ import {
 import { hasFound, isAnswer } from './reading';
 import { forgetStore } from './state';
 
-/** For each slot, the function that stops its listener. A slot is a name that only one listener can have at a time. */
+/** The functions that stop listeners, by the listener's name (`slot`). Two listeners never have the same name. */
 const slots = new Map<string, () => void>();
 
 export function release(slot: string) {
@@ -202,7 +202,7 @@ export function followServer<T>(source: DocumentReference<T>, show: (record: T) 
   );
 }
 
-/** Stops all listeners that have a slot, and resets the values of the open store. */
+/** Stops all listeners that `follow` has started, and resets the values of the open store. */
 export function clearAllListeners() {
   for (const slot of [...slots.keys()]) release(slot);
   forgetStore();

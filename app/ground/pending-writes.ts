@@ -25,8 +25,8 @@ export function setPendingMark() {
 export const clearPendingMark = () => isInMemory() || localStorage.removeItem(ownKey());
 
 /**
- * Returns the e-mail addresses of all users with pending writes. Earlier releases stored marks without an address,
- * which are skipped.
+ * Returns the e-mail addresses of all users who have pending writes on this device. Skips entries of earlier releases,
+ * which contain no address.
  */
 export const usersWithPendingWrites = () =>
   Object.keys(localStorage)

@@ -64,7 +64,8 @@ async function openClient() {
  * read, a device that has just woken up could show old records.
  */
 async function flushMissedChanges() {
-  // Ignore the error: without an answer, the package marks all results as not confirmed.
+  // Ignore the error. If the server does not answer, the package marks the results as cached, and `readWatched` waits
+  // for new ones.
   await getDocFromServer(doc(await client!, 'system_control/config')).catch(() => {});
   await pause(DISPATCH_TIME);
 }

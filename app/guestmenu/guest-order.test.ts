@@ -171,7 +171,7 @@ test('sent dishes leave the cart, and a large cart is sent in parts', () => {
   expect(sizes(['a', 'b', 'c', 'd', 'e', 'f', 'g'], counted)).toEqual([6, 1]);
 });
 
-test('an order sent in parts calls one course, and counts as one round of a formula', () => {
+test('an order sent in parts calls only its first course, and its formula counts it as one order', () => {
   const first = send([{ ...nigiri, uscita: 2 }], undefined, { later: [nigiri], seats: { Sushi: 2 } });
   expect(first.fields).toMatchObject({ ultima_chiamata: 'uscita_1', chiamate_uscite: { 1: 0 } });
   const { fields } = send([nigiri, line('pizza', { uscita: 3 })], first.fields, { before: first.added });

@@ -5,7 +5,7 @@ import { linguaAttuale, type TextKey, traduzioni } from '../shell/dictionary';
 
 export const HOUR = 3_600_000;
 
-/** Returns e.g. "Lun 05 Gen - 09:30", in the company's legal language. No year: no label is in use that long. */
+/** Returns e.g. "Lun 05 Gen - 09:30", in the company's legal language. No year: labels are usually in use for days. */
 export function formatLabelDate(date: Date) {
   const shown = companyClock(date);
   const day = legalNames('js_giorni_brevi')[shown.getUTCDay()];

@@ -29,7 +29,7 @@ export interface Phase {
   /** Names in the group's catalogue: `listedAs` with the icon, `inCatalogue` without it. */
   listedAs: TextKey;
   inCatalogue: TextKey;
-  /** Tooltip of the icon on a store's product. */
+  /** The step's name as a tooltip: the list of a store's products shows each step as an icon. */
   hint: [italian: string, english: string];
   /**
    * Heading above this step's hours in the settings of a store's labels. If missing, the tooltip `hint` is the heading.

@@ -40,7 +40,8 @@ export function checkoutOf(
   const others = askedByOthers(order, now, own);
   const taken = new Set(others.flatMap(({ righe }) => righe));
   /**
-   * Whether the payment service can confirm a checkout by marking this formula as paid: not if it was marked before.
+   * Whether the payment service can still confirm a checkout by marking this formula as paid. It cannot if the formula
+   * is already marked.
    */
   const canConfirm = ({ formule }: Checkout, nome: string) =>
     formule[nome]?.segnata === false && !order.formula_ayce[nome]?.pagato_online;

@@ -146,7 +146,7 @@ export const byNames = (formulas: FormulaState[], menu: Category[]): Record<stri
     ...formulas.map((formula) => [formula.nome, formula]),
   ]);
 
-/** Limits a formula's seats to the covers that the other formulas leave free, but never removes seats already sent. */
+/** Limits a formula's seats to the guests who have no seat in another formula. Seats that were already ordered stay. */
 function limitSeats(covers: number, formula: FormulaState, formulas: FormulaState[], sold = formula.postiDb) {
   formula.postiEffettivi = Math.min(formula.postiEffettivi, mostSeats(formula, formulas, covers, sold));
 }
@@ -261,7 +261,7 @@ export function withSeatsFor(
     ...formula,
     postiEffettivi: Math.max(formula.postiEffettivi, order?.formula_ayce[formula.nome]?.posti ?? 0),
   }));
-  // Another device may have sold seats of another formula, or lowered the covers.
+  // Meanwhile, another device may have sold seats of another formula, or lowered the number of guests at the table.
   for (const formula of seated)
     limitSeats(covers, formula, seated, order?.formula_ayce[formula.nome]?.posti ?? 0);
   const before = order?.carrello ?? [];

@@ -102,7 +102,7 @@ test.each([
     '1 pasta/2',
     '1 pasta/2',
   ],
-  // Paid lines stay paid, and no other line becomes paid.
+  // When a dish moves to another course, paid dishes stay paid, and unpaid ones stay unpaid.
   [
     'a paid dish is moved next to an equal unpaid one',
     '1 pasta€, 1 pasta/2',
@@ -256,7 +256,7 @@ test('after a dish moves to another station, new portions get an order line of t
   expect([stations(added), stations(carrello)]).toEqual([['1 griglia'], ['2 cucina', '1 griglia']]);
 });
 
-test('sending an order again keeps its current course, and the covers that a colleague has set', () => {
+test('sending an order again keeps its current course, and the guest count set by a colleague', () => {
   const stored = orderFrom({
     coperti: 5,
     operatore: '📱 Cliente QR',
@@ -436,7 +436,7 @@ test('a set menu renamed during the service keeps its old name at tables that al
   // At a new table, the formula has its new name, unless dishes in the cart still refer to the old name.
   const roll = dish('roll', 1, { prezzo: 0, is_ayce_item: true, ayce_formula: 'Sushi' });
   expect([at(renamed, null)[0]!.nome, at(renamed, null, [roll])[0]!.nome]).toEqual(['Cena', 'Sushi']);
-  // Meanwhile a guest at the table has started the renamed formula, under its new name.
+  // Meanwhile, a guest at this table has ordered the same formula under its new name.
   const begun = orderFrom({ coperti: 3, formula_ayce: { Cena: { posti: 1, prezzo_unitario: 30 } } });
   const late = sending({ coperti: 3, carrello: [roll], formulas: at(renamed, null, [roll]) });
   const { carrello, formula_ayce: seats } = orderAfterSending(late, renamed, 5, begun).order;

@@ -33,7 +33,9 @@ import { readingsOf, type StoredReading } from './reading-record';
 /** Below this share of polar compounds, in %, the oil of a fryer is fresh. */
 const FRESH_OIL = 10;
 
-/** Saves the reading in the form, and returns to the phase or to the register. */
+/**
+ * Saves the reading in the form, and returns to the phase or the register, unless the user has begun another reading.
+ */
 export async function handleSave() {
   const store = openStore();
   if (!store)
@@ -93,7 +95,7 @@ export async function handleSave() {
   await saveReading({ store, equipment, value, judgement, action, note, extra, ...ofPool, ...ofPhoto });
 }
 
-/** Tells the user what is missing, and focuses its field. */
+/** Tells the user why the reading cannot be saved, and focuses the field `missing`, if given. */
 async function refuse(message: string, title: string, missing?: string) {
   await showCustomAlert(html`${message}`, title);
   if (missing) field(missing).focus();

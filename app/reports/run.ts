@@ -175,7 +175,7 @@ async function drawSections(choice: Choice, gathered: ReportData, progress: Prog
   let done = 0;
   for (const { section, rows } of parts) {
     const further = (share: number) => progress((done + share * rows.length) / all);
-    // In a report of tickets only, this title is already at the top.
+    // A report that contains only fault tickets already has this title as its heading: do not print it twice.
     const shown = choice === 'ticket' ? { ...section, title: '' } : section;
     drawn.push(await drawSection(shown, rows, gathered.isOfGroup, further));
     done += rows.length;

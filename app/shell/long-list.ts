@@ -27,7 +27,10 @@ export function longList<T extends { id: string }>(
     draw();
   };
   return {
-    /** Shows the records `found`. If `isAnother` is set, as after a new search, draws only the first rows again. */
+    /**
+     * Shows the records `found`. After a new search, set `isAnother`: then only the first rows are drawn until the user
+     * scrolls.
+     */
     show(found: readonly T[], isAnother = false) {
       records = found;
       if (isAnother) drawn = PAGE_SIZE;

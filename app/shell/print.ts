@@ -16,7 +16,7 @@ import './print.css';
 
 /** A document to be printed, with the classes of `paper.css`. It adds its own styles in `pageStyle`. */
 export interface Paper {
-  /** On a kiosk, the tab's title. Elsewhere, the file name that the browser suggests, unless `onEachPage` is set. */
+  /** On a kiosk, the title of the new tab. Elsewhere, the suggested file name, unless `onEachPage` replaces it. */
   title: string;
   /**
    * The name of the document, its store and its period. Printed on each page if the browser can do that, since pages

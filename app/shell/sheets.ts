@@ -4,7 +4,7 @@ import { focusedElement } from './focus';
 import { drawLayer } from './layers';
 import { forgetUnsaved } from './unsaved';
 
-/** A dialog of a screen, which lies over the page. */
+/** A dialog that a screen opens above the page. */
 export interface Sheet {
   /** ID of the layer that covers the page and contains the dialog. */
   id: string;

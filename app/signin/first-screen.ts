@@ -109,7 +109,7 @@ export function replacePicture(list: HTMLElement, draw: () => void) {
   repeatPress();
 }
 
-/** The heading of a group, without its number of stores, which may have changed. */
+/** The heading of a group of stores, without the number of stores, which may have changed. */
 const headingOf = (group: HTMLElement) =>
   group.querySelector('summary > :not(.chip, [aria-hidden])')?.textContent ?? '';
 

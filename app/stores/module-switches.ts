@@ -88,7 +88,7 @@ export async function offerSuppliers(store: string, chosen = '') {
     const stores = await readSoon(storeRecords()).catch(() => null);
     if (mine !== stay || !stores) return;
     const names = new Set(stores.docs.map((found) => found.id));
-    // The cached list of stores may be incomplete: add the supplier that is already stored for this store.
+    // The cached list of stores may be incomplete, so add the gas supplier that is already chosen for this store.
     if (chosen && stores.metadata.fromCache) names.add(chosen);
     names.delete(store);
     suppliers.value = [...names];

@@ -12,13 +12,16 @@ import {
 import { changeOnServer } from '../ground/writing';
 import { storeConfig } from '../stores/store-record';
 
-/** A product whose lot and expiry a phase asks for, or a whole category of the catalogue. */
+/** A product, or a whole category of products, for which staff enter batch number and expiry date in a phase. */
 export interface ProductCheck {
   isCategory: boolean;
   /** The code of a single product. Categories have none. */
   code?: string;
   name: string;
-  /** Former names of a single product: a minibar that was filled before a renaming has its lots under the old name. */
+  /**
+   * Former names of a single product. A minibar that was filled before the renaming still lists its pieces under the
+   * old name.
+   */
   nomi_precedenti?: string[];
   um1?: string;
   /** Where the product is kept, such as a shelf. */

@@ -315,7 +315,7 @@ describe('whether a user may read or write a document can depend on its content'
       [true, 'lettore', 'update', ownRoom, room, { ...room, created_at: { integerValue: 2 } }],
       [false, 'lettore', 'update', ownRoom, room, three],
       [true, 'lettore', 'update', ownRoom, { participants: list('utente@example.com', 'Lettore@x') }, room],
-      // The chat room of another pair of users would have the same ID: "anna@x" and "mario_utente@example.com".
+      // The chat room of two other users would have this ID, too: "anna@x" and "mario_utente@example.com".
       [
         false,
         'utente',

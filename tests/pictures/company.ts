@@ -590,7 +590,7 @@ const menu: Document[] = [
 
 const TERRACE = 'Terrazza sul mare | Sea terrace';
 
-/** An order. `dishes` has the number of portions, by the dish's place on the menu. */
+/** An order. The keys of `dishes` are positions in `DISHES`, and the values are numbers of portions. */
 function order(id: string, sent: number, dishes: Record<number, number>, fields: Fields) {
   const isServed = fields.richiesta_cliente === 'conto' || fields.stato_pagamento === 'pagato';
   const carrello = Object.entries(dishes).map(([place, qty]) => {

@@ -192,7 +192,9 @@ const from = () => spoken('Da', 'From');
 
 const heading = (words: string) => html`<li><b>${words}</b></li>`;
 
-/** A line with a number of pieces. If `items` are given, it unfolds to show them. */
+/**
+ * A line with a number of linen pieces. If `items` are given, the user can unfold it to see the number of each item.
+ */
 const line = (words: string, pieces: number, items?: ItemCounts) => html`
   <li>
     ${items ? html`<details><summary>${words}</summary>${itemList(items)}</details>` : html`<p>${words}</p>`}

@@ -55,7 +55,7 @@ export const phaseSections = html`
   </details>
 `;
 
-/** Finds each store's late and missed phases of today and yesterday, and records the missed ones. */
+/** Finds late and missed phases of today and yesterday in all stores, and records the missed ones. */
 export async function judgePhases(
   { stores: records, recent }: Pick<Company, 'stores' | 'recent'>,
   expected: Promise<Schedule[]>,

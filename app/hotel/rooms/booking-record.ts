@@ -146,7 +146,7 @@ const isNextGuest = (
   ((seen.checkOut !== '' && checkIn >= seen.checkOut) ||
     (arrivato_il !== undefined && checkIn !== seen.checkIn && checkIn > companyDay(arrivato_il)));
 
-/** An existing bill belongs to the previous guest: keep it under that guest's name. */
+/** If another guest follows, an existing bill is kept under the previous guest's name. */
 function keepPreviousBill(room: RoomRecord, next: string): object {
   const { minibar_consumo_attuale: consumo, minibar_ospiti_partiti } = room;
   const ospite = room.guest || room.ultimo_ospite || '';

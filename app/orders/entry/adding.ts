@@ -152,8 +152,8 @@ function removePortion(line: OrderLine) {
   const lines = entry.CARRELLO_COMANDA;
   const left = pressesFor === opened ? presses : [];
   const isHere = (press: Press) => line[ADDING_PRESSES]?.includes(press) === true;
-  // After a note has split an order line in two, both lines contain the same presses of the "+" button. Look for the
-  // press in the unsent line first.
+  // Each press of "+" is noted in its order line. After a note has split a line in two, both lines have the same
+  // presses. Look in the unsent line first.
   const portions = unsentPortions();
   const unsentFirst = [...lines.filter((_, position) => portions[position]), ...lines];
   const holderOf = (press: Press) =>

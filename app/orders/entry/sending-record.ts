@@ -13,7 +13,7 @@ import { perCover } from '../options/options-record';
 import { OrderIsClosed, openOrdersOf, showWhenStored, tableRecord } from '../order-record';
 import { keepUnconfirmedOrder, type Printout } from './unconfirmed-order';
 
-/** An order that the server has stored. `sending`: the stored content, which the user may have changed since. */
+/** An order that the server has stored. `sending` is what was sent: the dialog may contain newer changes. */
 export interface Sent extends Printout {
   id: string;
   order: OpenOrder;
@@ -30,7 +30,7 @@ export interface Target {
   /** Number of the submission. Repeated attempts with the same number count once. */
   number: number;
   /**
-   * To whose open order at this table the dishes may be added. With `nobody`, sending a new order fails if the table
+   * The guests whose open order at this table may get the dishes. With `nobody`, sending a new order fails if the table
    * already has one.
    */
   joins: 'the same guests' | 'nobody' | 'new guests';

@@ -87,7 +87,7 @@ function roomAt(rooms: Room[], room: Pressed): number {
   return place;
 }
 
-/** Swaps an entry with its neighbour, if there is one. */
+/** Swaps a dining room or a table with its neighbour in the list, if there is one. */
 function swapped<T>(things: T[], place: number, by: number): T[] {
   const [thing, neighbour] = [things[place], things[place + by]];
   if (thing === undefined || neighbour === undefined) return things;

@@ -111,7 +111,7 @@ const entered = () =>
     [...new FormData(form())].map(([name, value]) => [name, String(value).trim()]),
   ) as Customer;
 
-/** Fills the form. In a group of radio buttons, `value` selects one. */
+/** Fills the form with the customer's data. Setting `value` on a group of radio buttons selects one of them. */
 function fill(customer: Partial<Customer>) {
   for (const [name, value] of Object.entries(customer))
     (form().elements.namedItem(name) as HTMLInputElement).value = value;

@@ -10,7 +10,7 @@ export async function tellKitchen(store: string, order: OpenOrder, news: Omit<Sl
   if (lines.length) await printSlips(store, order, [{ ...news, lines }]);
 }
 
-/** Prints the customer's arrival for a kitchen that works from paper. */
+/** Prints a ticket in the kitchen: the customer of a takeaway has arrived. */
 export async function tellOfCustomer(store: string, order: OpenOrder) {
   const lines = inTheKitchen(order, CONFIG_MENU.value);
   if (lines.length) await printFor(store, lines, order.sala, order.tavolo, operatorName(), '', 'chiamata');

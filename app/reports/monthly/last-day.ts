@@ -27,7 +27,7 @@ async function readFixedStores(): Promise<ListedStore[]> {
 /** This many hours after the start of a day, no store can sign that day's phases any more. */
 const MAX_SIGNING_HOURS = 72;
 
-/** Returns until when stores can sign phases of a month's last day, in epoch ms; 0 if that is long over. */
+/** Returns until when fixed stores can sign phases of a month's last day, in epoch ms; 0 if that is long over. */
 export async function readLastClosing(month: Named): Promise<number> {
   const [, last] = daysOfMonth(month);
   if (serverNow() > companyHour(last, MAX_SIGNING_HOURS)) return 0;

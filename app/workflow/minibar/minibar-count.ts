@@ -31,7 +31,7 @@ const typedLots = (product: number): Lot[] =>
     return { lotto: lotto ?? '', scadenza: scadenza ?? '' };
   });
 
-/** Shows a lot field for each piece, filled with the known lots. */
+/** Shows fields for the batch number and the expiry date of each piece, filled with the known values. */
 export function renderMinibarLottiInputs(product: number, pieces: number, lots: readonly Lot[] = []) {
   const place = placeOf(product);
   if (!place) return;

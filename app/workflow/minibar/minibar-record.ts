@@ -8,7 +8,7 @@ import type { Bill, Charge, DepartedGuest, Fridge, Lot } from './minibar';
 
 /** A hotel room is a store whose record also holds its minibar. When the guest checks out, the bill is deleted. */
 export interface RoomRecord extends StoreRecord {
-  /** The lots in the fridge by product name. */
+  /** The pieces in the fridge by product name, with their batch numbers and expiry dates. */
   minibar_inventory?: Record<string, Lot[]>;
   /** What the current guest has taken so far. */
   minibar_consumo_attuale?: Bill;

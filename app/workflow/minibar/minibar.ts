@@ -53,7 +53,7 @@ export interface Charge {
   unread?: string;
 }
 
-/** A room's minibar at one moment, and who pays. */
+/** A room's minibar at one moment, with the bills and the guest who pays for missing pieces. */
 export interface Fridge {
   inventory: Inventory;
   bill: Bill;
@@ -131,7 +131,7 @@ export const inFridge = ({ lots }: MinibarProduct) => lots.filter(({ consumed })
 
 export const isFull = (product: MinibarProduct) => inFridge(product).length >= product.maxQty;
 
-/** Marks pieces in the fridge that lack a lot or an expiry, and returns whether there are any. */
+/** Sets `error` on pieces in the fridge without a batch number or expiry date, and returns whether there are any. */
 export function markIncomplete(minibar: Minibar): boolean {
   const present = Object.values(minibar).flatMap(inFridge);
   for (const lot of present) lot.error = !hasLot(lot);

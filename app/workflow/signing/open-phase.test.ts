@@ -135,7 +135,7 @@ it('a check-out drops a minibar draft; from the next day, any change of the mini
     {},
     { leftAt: 5 },
     { inventory: { Acqua: [{ ...lot, lotto: 'B' }] } },
-    // A colleague has charged one piece, and refilled it from the same lot.
+    // A colleague has charged the guest for one piece, and replaced it with a piece of the same batch.
     { bill: consumo },
     { departed: [{ ospite: 'Rossi', consumo }] },
   ];

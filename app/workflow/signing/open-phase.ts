@@ -22,7 +22,7 @@ export interface Answer {
   note: string;
 }
 
-/** A product of an open phase, with the lot and expiry that the user has entered. */
+/** A product that an open phase asks for, with the batch number and the expiry date that the user has entered. */
 export interface ProductRow extends AskedProduct {
   lotto: string;
   scadenza: string;

@@ -12,7 +12,9 @@ import { productText } from './phase-tasks';
 /** What still keeps a phase from being signed. */
 export type Missing = { what: 'answer' | 'reason'; question: string } | { what: 'readings' | 'lots' };
 
-/** What is still missing, or `null`. Of several unanswered questions, the last one is named. */
+/**
+ * Returns what still keeps the phase from being signed, or `null`. Of several unanswered questions, returns the last.
+ */
 export function missingIn(open: OpenPhase): Missing | null {
   const { questions, answers, machines, products, minibar } = open;
   const question = questions.findLast((asked) => !isAnswered(open, asked));

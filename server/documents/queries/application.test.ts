@@ -8,8 +8,8 @@ import { openToAll } from '../samples';
 import { openDocuments } from '../store';
 import { parseQuery } from './parse-query';
 
-// A query without its composite index fails only when a user opens the screen, on a real project as well as here. So
-// this test runs every query that it finds in the application's code.
+// Without its composite index, a query fails only when a user opens the screen. So this test runs every query that it
+// finds in the application's code.
 
 interface Selection {
   from: { path: string };

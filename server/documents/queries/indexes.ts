@@ -29,7 +29,7 @@ const AUTOMATIC: IndexedBy[] = [{ order: 'ASCENDING' }, { order: 'DESCENDING' },
 /** Every collection has an index by document name. The cloud service can read it only in ascending order. */
 const BY_NAME: Column[] = [{ field: '__name__', by: 'ASCENDING' }];
 
-/** Throws if a real project would refuse the query for lack of an index. */
+/** Throws if the cloud service would refuse the query because an index is missing. */
 export function requireIndex({ indexes, fieldOverrides }: IndexDefinitions, query: Query): void {
   const scope: Scope = query.group === undefined ? 'COLLECTION' : 'COLLECTION_GROUP';
   const collection = query.group ?? splitPath(query.path)[1];

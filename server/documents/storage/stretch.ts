@@ -9,12 +9,12 @@ import { BY_ID, idKey, type List } from './lists';
 export interface Stretch {
   list: List;
   from: Key;
-  /** The end of this part of the list (an index). A document with this key no longer belongs to it. */
+  /** The key at which this part of the index ends. A document with this key is not in it. */
   to: Key;
   backwards: boolean;
   /** Whether reading in this direction returns the documents in the order that the query asks for. */
   inOrder: boolean;
-  /** Whether all documents in this part of the list (an index) match the query. */
+  /** Whether all documents in this part of the index match the query. */
   exact: boolean;
 }
 

@@ -86,7 +86,7 @@ export class LiveTargets {
 
   #checkRights({ changes }: Commit): void {
     const concerned = new Set(changes.flatMap(({ path }) => this.#byGround.get(path)));
-    // Cache the documents that the rules look up, since hundreds of targets may depend on the same one.
+    // Cache the documents that the access rules look up: hundreds of listeners may depend on the same one.
     const found = new Map<string, StoredDocument | undefined>();
     const find: Lookup = (path) => {
       if (!found.has(path)) found.set(path, this.documents.find(path));
