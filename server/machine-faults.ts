@@ -1,6 +1,6 @@
 const codeOf = (error: unknown) => (error instanceof Error && 'code' in error ? String(error.code) : '');
 
-/** Error codes for a full or failing disk, a locked or damaged database, and exhausted memory or handles. */
+/** Error codes for a full, failing or read-only disk, a locked or damaged database, and exhausted memory or handles. */
 const FAULTS =
   /^(SQLITE_(FULL|IOERR|BUSY|LOCKED|READONLY|CANTOPEN|NOMEM|CORRUPT|NOTADB)(_|$)|E(NOSPC|DQUOT|IO|ROFS|MFILE|NFILE|NOMEM)$)/;
 

@@ -34,7 +34,7 @@ export class Refusal extends Error {
     return { error: { code: this.httpStatus, status: this.kind, message: this.message } };
   }
 
-  /** The error as part of a stream's message. */
+  /** Returns the error in the form in which a stream sends it to the client. */
   toStream() {
     return { code: KINDS[this.kind][0], status: this.kind, message: this.message };
   }

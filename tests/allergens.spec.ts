@@ -129,7 +129,8 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   await boss.locator('#local-alg-select').selectOption({ label: '📱 Tiramisù (Singolo Piatto)' });
   await boss.getByRole('button', { name: 'Assegna' }).click();
   const sheet = boss.locator('.alg-record', { hasText: 'Tiramisù' });
-  // The search finds names and categories of sheets, but no allergens. If the user types one, a notice says so.
+  // The search finds allergen sheets by name or category. If the user types an allergen, a notice says that the search
+  // does not look for allergens.
   const search = boss.locator('#local-alg-search');
   const byName = boss.locator('#local-alg-by-name');
   await search.fill('latte');

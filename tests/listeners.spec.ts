@@ -69,7 +69,7 @@ test('a record can be read while a slow device is still storing the list that co
     const shared = globalThis as unknown as { apriGestioneRicettaMenu(...dish: number[]): void };
     const { get, put } = IDBObjectStore.prototype;
     IDBObjectStore.prototype.get = function (key) {
-      // The client package begins to store the list: open the recipe at this moment.
+      // The client package begins to store the allergen sheets. At this moment, open the recipe of a dish.
       if (this.name === 'bundles') shared.apriGestioneRicettaMenu(0, 0);
       return get.call(this, key);
     };

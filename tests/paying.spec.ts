@@ -140,7 +140,7 @@ test('phone, till, map and printed bill agree on what is paid and what is still 
   await expect.poll(() => asked).toEqual([14]);
   await expect(badge(waiter)).toContainText('PAGATO');
 
-  // An unchanged order stays paid. An added cover has to be paid.
+  // An unchanged order stays paid. For an additional guest, the cover charge has to be paid.
   await openTable(waiter);
   await expect(sums(waiter)).toContainText('CONTO TOTALMENTE SALDATO');
   await sendOrder(waiter);
@@ -204,7 +204,7 @@ test('phone, till, map and printed bill agree on what is paid and what is still 
   await takeOut(waiter, 'Roll');
   await expect(sums(waiter)).toContainText('€ 17.50');
 
-  // All dishes are removed: their price has to be refunded, but the covers stay paid.
+  // All dishes are removed: their price has to be refunded, but the cover charge stays paid.
   for (const name of ['Pasta', 'Caffè']) await takeOut(waiter, name);
   await sendOrder(waiter);
   await openTable(waiter);

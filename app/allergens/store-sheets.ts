@@ -41,9 +41,9 @@ export function standingOf(
 }
 
 /**
- * Whether a store's copy of a sheet is outdated. Device clocks may be wrong, so any difference between the dates
- * counts. But if the group's sheet comes from the cache, the copy may be newer: then only a later date of the group's
- * sheet counts.
+ * Whether the group's allergen sheet has changed since a store's copy was made. Any difference between their dates
+ * counts, since device clocks may be wrong. But a group's sheet from the cache may be older than the copy: then only a
+ * later date counts.
  */
 export function isOlder(
   { aggiunto_il: taken, timestamp_modifica: copied }: LinkedSheet,

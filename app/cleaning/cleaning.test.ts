@@ -33,7 +33,7 @@ test("a daily task of yesterday's plan counts as missed if it has no record", ()
   expect(missed(0)).toEqual(['of yesterday evening', 'forgotten', 'floor of the kitchen']);
   // A store that was created today has missed nothing yesterday.
   expect(missed(end + 1)).toEqual([]);
-  // If the store was reset that afternoon, none of the day's tasks counts as missed.
+  // If a store's records of a day were deleted by a reset, none of that day's tasks counts as missed.
   const [afternoon, dayBefore] = [end - 8 * 3_600_000, end - 24 * 3_600_000];
   expect(missed(0, afternoon)).toEqual([]);
   expect(missed(0, dayBefore)).toEqual(missed(0));

@@ -8,8 +8,8 @@ import { byFrequency, type CleaningTask, DEFAULT_DAY } from './plan-record';
 const DAYS = Array.from({ length: 31 }, (_, day) => day + 1);
 
 /**
- * For each frequency, its name and its days on the printed sheet. The sheet fits any month: users write the month on it
- * by hand.
+ * For each cleaning frequency, its name and the days to tick on the printed sheet. The sheet fits any month: users
+ * write the month on it by hand.
  */
 const ON_SHEET = {
   giornaliera: { name: () => text('js_mcs_freq_giorno'), days: () => DAYS },

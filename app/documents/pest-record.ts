@@ -18,7 +18,7 @@ interface TrapMap extends StoredFile {
 
 /** A visit by pest control. */
 export interface PestCheck {
-  /** The calendar day of the visit. */
+  /** The calendar day on which pest control came. */
   data_intervento: string;
   /** Name of the technician or the firm. */
   ditta: string;

@@ -53,7 +53,7 @@ export interface RegisterView {
   /** The view's name: `switchRegistroView` opens the view by this name, and its element is `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';
   tab: { id: string; icon: string; name: TextKey };
-  /** Drawn only once, so the view has to update its changing parts itself. */
+  /** The content of the view. It is drawn only once, so the view has to update its changing parts itself. */
   content: TemplateResult;
   /** The view's own filters, beside the filter for the days. */
   filters?: TemplateResult;

@@ -26,7 +26,7 @@ import {
 import { openGasAnagraficaModal, removeGasGiacenzaType, removeGasLotManually } from './stock-corrections';
 import { rifornimentoBulk, scaricaBulk } from './tank';
 
-/** The stock, and the form for a new delivery. */
+/** The gas in stock, and the form for a new delivery. */
 export const warehouse = listThenForm({
   list: html`
     <h2>📦 ${label('gas_situazione_magazzino_testo')}</h2>

@@ -38,7 +38,7 @@ export function typeChosen() {
   if (needsKeypad()) field('cart-add-temp').focus();
 }
 
-/** Whether the user has typed a temperature or a lot, but not added the product yet. */
+/** Whether the user has typed a temperature or a lot number, but not added the product yet. */
 export const isProductBegun = () =>
   Boolean(field('cart-add-temp').value.trim() || field('cart-add-lot').value.trim());
 

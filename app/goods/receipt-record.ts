@@ -60,7 +60,7 @@ export interface Delivery {
   controlli_visivi: VisualCheck[];
   info_mezzo: VehicleCheck;
   esito: Outcome;
-  /** The outcome. For a non-compliant delivery, it also says what was done with the goods. */
+  /** The delivery's outcome as text. If it was not compliant, the text also says what was done with the goods. */
   esito_globale: string;
   gestione_reso?: ReturnHandling;
 }

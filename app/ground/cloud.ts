@@ -40,7 +40,7 @@ export function connectCloud() {
   functions = getFunctions(app, settings.own ? `${location.origin}/functions` : settings.region);
 }
 
-/** In ms. If the page fails sooner after its start, it is not reloaded: it might fail and reload for ever. */
+/** How long a page must have run before an error may reload it, in ms. Otherwise, it might fail and reload for ever. */
 const MIN_UPTIME = 60_000;
 
 /**

@@ -95,7 +95,7 @@ export function asBoolean(stored: unknown): boolean | undefined {
 /** A number that is only displayed: `undefined` if it cannot be read. */
 export const asNumber = (stored: unknown): number | undefined => readable(stored, typedNumber);
 
-/** A displayed number in a required field: 0 if it is missing or cannot be read. */
+/** Reads a number that is only displayed. Returns 0 if it is missing or cannot be read. */
 export const asCount = (stored: unknown): number => asNumber(stored) ?? 0;
 
 /** A number that decides something, such as a limit: `NaN` if it cannot be read, so that it never passes for 0. */

@@ -210,7 +210,8 @@ async function confirmArrival(key: string, wanted: Change<unknown>) {
   await pause(CONFIRMATION_DELAY);
   const found = await retryUntilAnswered(async () => (await inTime(getDocFromServer(wanted.mark!))).exists());
   if (unconfirmedChanges.get(key) !== wanted) await new Promise(() => {});
-  // The change may still arrive, so keep it in `unconfirmedChanges`: the same request then continues it.
+  // The change may still arrive. Keep it in `unconfirmedChanges`: if the user repeats the request, it is still made
+  // only once.
   if (!found) throw new NoAnswer('nothing changed');
   unconfirmedChanges.delete(key);
   deleteDoc(wanted.mark!).catch(console.warn);

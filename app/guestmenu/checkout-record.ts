@@ -10,7 +10,10 @@ import { seatsOf } from './cart-cost';
 import { keepCheckout, ownCheckouts } from './own-checkouts';
 import type { Stored } from './sending-record';
 
-/** What a guest wants to pay online: the items in `sent`, or else all that is owed. `covers` is in euros. */
+/**
+ * What a guest wants to pay online: the items in `sent` or, without it, all that the table owes. `covers` is the cover
+ * charge to pay, in euros.
+ */
 export interface Paying {
   order: string;
   options: Partial<ServiceOptions>;

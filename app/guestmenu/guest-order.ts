@@ -133,7 +133,7 @@ const heldBack = (order: Order, menu: Category[]) =>
     : [];
 
 /**
- * Maps the guest's courses to the table's courses, in the same order. If the waiter has not called the steaks yet, a
+ * Returns the table's course for each course of the guest's order. If the waiter has not called the steaks yet, the
  * guest's water may get a course of its own: otherwise, ordering it would call the steaks.
  */
 function mapCourses(

@@ -29,7 +29,7 @@ const choice = catalogueChoice('extra-sheet', ['Ingrediente Extra', 'Extra ingre
   option: (sheet) => `🧅 ${nameOf(sheet)}`,
 }));
 
-/** Paid extras for all dishes of a category: raw materials, and variants such as the dough. */
+/** Extras for all dishes of a category: raw materials, and variants such as the dough. */
 export const extrasDialog: Sheet = {
   id: DIALOG,
   heading: html`➕ ${spokenLabel('Extra Categoria:', 'Extras:')} <span id="extras-category"></span>`,

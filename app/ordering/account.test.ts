@@ -327,7 +327,7 @@ class Evening {
   }
 
   chargeChanges() {
-    // A paid table whose total is 0 must stay paid, so do not charge it for covers now.
+    // A paid table whose total is 0 must stay paid, so do not change the cover charge now.
     const isFree = this.order && accountOf(this.order, this.perCover).total === 0;
     if (!this.asking.length && !isFree) this.charge = this.random.below(4);
   }
@@ -569,7 +569,7 @@ test('a new cover charge applies at once, except to covers that are already paid
   };
   const arrived = orderFrom({ ...table, ...online });
   const paidOnline = withPayments(arrived, PER_COVER, arrived);
-  // Staff saved the order while the field of the cover charge was empty: the covers are still owed.
+  // Staff saved the order while the field of the cover charge was empty: the table still owes the cover charge.
   const dish = { ...table, incassato: { righe: [{ online: 10, cassa: 0 }] } };
   const slip = withPayments(orderFrom(dish), 0, orderFrom(dish));
   for (const costo_coperto of [1, 3])

@@ -19,7 +19,7 @@ interface ItemsToPay {
 export function askedByOthers(order: BillableOrder, now: number, own: number[] = []): Checkout[] {
   const paid = paidCheckouts(order);
   return (order.pagamenti ?? []).filter(
-    // `quando` is the time on the guest's phone. If its clock is wrong, this time can lie in the future.
+    // `quando` comes from the guest's phone. If its clock is wrong, this time can lie in the future.
     (one) =>
       !paid.includes(one) && Math.abs(now - one.quando) < RESERVATION_TIME && !own.includes(one.quando),
   );

@@ -182,8 +182,8 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const isOver =
       before.length > 0 && !lines.some(isOf) && !before.some((line) => isDelivered(line, partita, order));
     const sold = order.formula_ayce[nome]?.posti ?? 0;
-    // How many guests the removed dishes were for: each gets one dish and one drink. If the formula has more seats than
-    // that, they were added on purpose.
+    // How many guests had ordered: each gets one dish and one drink. If the formula has more seats than that, they were
+    // added on purpose.
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );

@@ -28,7 +28,7 @@ export interface Dish {
    * 0 for a dish without a price. An unreadable price is `NaN`: then the dish can only be ordered as part of a formula.
    */
   prezzo: number;
-  /** In a formula: whether the dish is food, or a drink that is included in the first round. */
+  /** The kind of dish in a formula: food, or a drink that is included in the first round. */
   tipo_ayce?: 'food' | 'bibita';
   descrizione_menu?: string;
   ingredienti_essenziali?: string[];

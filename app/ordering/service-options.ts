@@ -25,7 +25,7 @@ export interface ServiceOptions {
   torna_sito_url: string;
 }
 
-/** How a store notices that dishes were served. */
+/** How a store clears the "ready" mark of a table: by hand, or automatically after some time. */
 export type PickUp = Partial<Pick<ServiceOptions, 'metodo' | 'timeout'>>;
 
 /**
@@ -73,7 +73,7 @@ export function optionsFrom(stored: object = {}): Partial<ServiceOptions> {
 }
 
 /**
- * The cover charge per guest. Tables that have already paid covers keep their price. An unreadable charge counts as 0,
+ * The cover charge per guest. A table that has already paid it keeps the old charge. An unreadable charge counts as 0,
  * so that it blocks no order.
  */
 export function coverCharge(

@@ -30,6 +30,9 @@ export function dayOfTime(time: string, now = storeNow()) {
   return isOver ? dayAfter(today) : today;
 }
 
-/** Returns `day` if it belongs to the current working day: the form may then change it. Otherwise, returns `''`. */
+/**
+ * Returns `day` if it belongs to the current working day, otherwise `''`. When the user changes the time, the form may
+ * change only such a day.
+ */
 export const automaticDayOf = (day: string, time: string, now = storeNow()) =>
   sellingDayOf(day, time) === sellingDay(now) ? day : '';

@@ -27,8 +27,8 @@ const TICKET_PAUSE = 300;
 const isForCustomer = (kind: TicketKind) => kind === 'preconto' || kind === 'comanda_cliente';
 
 /**
- * Prints an order at its stations, or a customer's ticket at the till, in this device's print mode. `note` is a
- * `TicketNote` as JSON text. Never rejects: it shows errors itself.
+ * Prints kitchen tickets at their stations, and a bill or a customer's ticket at the till, in this device's print mode.
+ * `note` is a `TicketNote` as JSON text. Never rejects: it shows errors itself.
  */
 export async function smistaStampaFisica(
   lines: SlipLine[],

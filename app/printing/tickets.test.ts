@@ -250,7 +250,7 @@ test('a bill shows what is paid and what is due', () => {
       { totaleGiaPagato: 6, totaleDaSaldare: 4 },
       "\nTotale Lordo           Eur 10.00\nGia' Pagato           - Eur 6.00\n\nDA SALDARE  Eur 4.00\n",
     ],
-    // Payments at the till are not shown as online.
+    // If anything was paid at the till, the bill does not call the payment "ONLINE".
     [
       { pagatoInCassa: true, totaleGiaPagato: 6, totaleDaSaldare: 4 },
       " GIA' PAGATO: Eur 6.00\n DA SALDARE:  Eur 4.00\n",

@@ -9,7 +9,8 @@ import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
 /**
- * The store visit (`stay`) in which the page is asking whether a fryer's oil was changed. Prevents a second question.
+ * The value of `stay` while the page asks whether a fryer's oil was changed. It prevents a second question before the
+ * user leaves the store.
  */
 let askedInStay: number | undefined;
 

@@ -93,7 +93,7 @@ test.each([
   ['stay', '2027-01-04', '2027-01-10', '2027-10-15', '2027-10-15'],
   ['table', '2027-01-10', '2027-01-10', '2027-12-20', '2027-12-20'],
   ['table', '2026-12-29', '2028-06-10', '2028-06-17', '2028-06-17'],
-  // 2029 has no 29 February, so the typed day stays.
+  // 29 February 2028 is past, but 2029 has no such day. So the date stays as typed.
   ['table', '2028-12-28', '2028-12-28', '2028-02-29', '2028-02-29'],
 ])('booking a %s on %s: %s changed to %s means %s', (what, today, before, typed, day) => {
   expect(meantBookingDay(typed, before, what === 'stay', today)).toBe(day);
@@ -102,7 +102,7 @@ test.each([
 test.each([
   ['2027-01-04', '2027-01-04', '2027-12-30', '2026-12-30'],
   ['2028-01-10', '2027-12-15', '2027-01-10', '2028-01-10'],
-  // In these cases the typed year stays. The last one keeps it because 2027 has no 29 February.
+  // In the next cases, the year that the user typed stays. 29 February 2028 cannot mean 2027, which has no such day.
   ['2027-01-04', '2027-01-04', '2027-01-05', '2027-01-05'],
   ['2027-12-20', '2027-12-20', '2027-01-15', '2027-01-15'],
   ['2028-01-20', '2027-01-10', '2027-01-15', '2027-01-15'],

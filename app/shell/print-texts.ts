@@ -28,7 +28,10 @@ function inBothLanguages(key: TextKey) {
 
 const legalTable = () => traduzioni[state.COMPANY_LEGAL_LANG] ?? traduzioni.it;
 
-/** Until a language has loaded, the text in the language of the interface is used instead. */
+/**
+ * Returns a text from the dictionary of one language. Until that dictionary has loaded, returns the text in the
+ * language of the interface.
+ */
 const textIn = (table: (typeof traduzioni)['it'], key: TextKey) =>
   String(table[key] ?? traduzioni[linguaAttuale][key] ?? key);
 

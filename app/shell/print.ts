@@ -157,6 +157,8 @@ export const signedRows = (rows: TemplateResult[], columns: number, signatures: 
 export const footerSpace = (columns: number) =>
   html`<tr><td class="table-spacer" colspan=${columns}></td></tr>`;
 
-/** The ID of a printed document: a prefix for its kind, and the time at which it was started. */
+/**
+ * Returns an ID for a printed document or a cleaning task: a prefix for its kind, and the time at which it was created.
+ */
 export const reportId = (family: `${string}-` | 'MCS_', moment = +storeNow()) =>
   family + moment.toString(36).toUpperCase();

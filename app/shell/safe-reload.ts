@@ -53,7 +53,7 @@ export async function untilReloadIsSafe(isWanted = () => true) {
  */
 export async function untilServerWorkIsDone() {
   const isLoggingIn = () => !auth.currentUser && isDisplayed('login-card');
-  // Do not wait for a kitchen display: until the page reloads, it would only show old orders.
+  // A kitchen display must reload at once: without its local database, it would only show old orders.
   const isOrdering = () => topLayer() && isServerNeeded() && !isDisplayed('kds');
   while ((isLoggingIn() || isOrdering()) && isAnythingUnsaved()) await pause(CHECK_INTERVAL);
 }

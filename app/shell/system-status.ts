@@ -6,7 +6,7 @@ import { systemControl } from './system-control-record';
 import { clearNotices, removeCurtain, showBanner, showCurtain, showLockScreen } from './system-screens';
 import { checkNativeAppUpdates, runExpectedVersion } from './versions';
 
-/** The last known mode of the service, and its message. */
+/** The last known status of the whole service, such as `locked`, and the technician's message about it. */
 export let systemStatus = 'active';
 export let systemAdminMessage = '';
 

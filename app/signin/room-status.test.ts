@@ -57,7 +57,7 @@ it.each([
   // Tidying between two guests leaves the first guest's bed linen, so the room is not ready for the second.
   ['HK_FERMATA', 10, 8, false],
   ['HK_PARTENZA', 1, 10, true],
-  // Cleaned before the guest arrived, the room is ready during the stay, but not after the guest has left.
+  // A cleaning before the guest's arrival makes the room ready for this guest, but not for the next one.
   ['HK_PARTENZA', 10, 12, false],
   ['HK_PARTENZA', 10, 8, true],
 ] as const)('%s at 9, guest came at %s, guest left at %s: ready %s', (fase, came, left, isReady) => {

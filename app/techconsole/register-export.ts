@@ -8,7 +8,10 @@ import { HEADER, lineOf } from './csv';
 import { readRegisterDay } from './register-dump-record';
 import { ALL_STORES, chosenTarget } from './target';
 
-/** The format of the month. Some browsers have no field for months, so the user may type any text. */
+/**
+ * The format of a month, such as "2026-03". Some browsers have no input field for months, so the user may type any
+ * text.
+ */
 const MONTH = /^\d{4}-(0[1-9]|1[0-2])$/;
 
 /** Saves a month of the company's register as a CSV file, for one store or for all. */

@@ -54,7 +54,7 @@ const dashboard = html`
   <div id="maintenance-ticket-list-end"></div>
 `;
 
-/** Adds the page for maintenance workers. It stays hidden until one of them signs in, who then sees only this page. */
+/** Adds the page for maintenance workers, hidden at first. After their sign-in, they see only this page. */
 export function drawMaintenanceDashboard() {
   const page = document.createElement('main');
   page.id = 'maintenance-dashboard';

@@ -59,7 +59,7 @@ export interface Ticket {
   note_presa_carico?: string;
   manutentore_assegnato?: string;
 
-  // Set when the maintenance worker reports on the job.
+  // The following fields are set when the maintenance worker reports on the job.
   esito_manutentore?: string;
   note_manutentore?: string;
   firma_manutentore?: string;

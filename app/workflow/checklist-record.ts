@@ -37,7 +37,7 @@ export interface StoredChecklist {
 export interface ChecklistRecord extends RegisterRecord {
   type: 'checklist';
   tipo_registro: 'checklist';
-  /** The store's name, like `locale`. */
+  /** The store's name, the same as in `locale`. */
   locale_id: string;
   /** The UTC date, YYYY-MM-DD. */
   data_str: string;

@@ -17,7 +17,7 @@ import { recentRecords, recordsOf } from './recent-records';
 import { CONFIG_FASI, isRead, type Schedule, scheduleFrom, scheduleOf } from './schedule-record';
 import { keepsCalendarDay, workingDay } from './working-day';
 
-/** The calendar day and the working day for which the listener was started. */
+/** The calendar day and the working day for which the page listens to completed phases. */
 const followedDays = perStore<string | null>(() => null);
 /** Past phases that have a record, or need none: they are not checked again. */
 const checkedPhases = perStore(() => new Set<string>());

@@ -52,7 +52,7 @@ const switched = (entry: PhaseEntry, active: boolean, now: Date): PhaseEntry => 
     entry.active !== false && { attivo_prima: { dal: entry.attivo_dal ?? 0, al: now.getTime() } }),
 });
 
-/** Switches a whole store on or off. Its shift change is switched off too, but not on again. */
+/** Switches the phases of a whole store on or off. The shift is switched off with the others, but not on again. */
 export function withStoreSwitched(
   schedule: Schedule,
   type: StoreType | null,

@@ -17,7 +17,7 @@ export function charge(place: string, documents: number) {
 export const chargeQuery = ({ path, group }: { path: string; group?: string }, found: number) =>
   charge(group === undefined ? path : `*/${group}`, Math.max(1, found));
 
-/** Documents that the access rules read are charged like others. */
+/** Reports how many documents the access rules have read: a cloud project charges for them, too. */
 export const chargeRules = (reads: number) => charge('access rules', reads);
 
 /** The number of index entries for which a cloud project charges one read, if a query only counts its results. */

@@ -13,7 +13,10 @@ export const MAX_EXPRESSIONS = 1_000;
 /** Throws if the access rules deny access, or if evaluating them costs too much. */
 export const requirePermission = (verdict: Verdict): void => sharedPermissionCheck()(verdict);
 
-/** Returns a check like `requirePermission` for several documents of one request, which share its cost limit. */
+/**
+ * Returns a function that checks permissions like `requirePermission`, but for several documents of one request. They
+ * share one cost limit.
+ */
 export function sharedPermissionCheck(): (verdict: Verdict) => void {
   let reads = 0;
   let expressions = 0;

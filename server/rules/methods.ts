@@ -60,8 +60,8 @@ const ofSets: Methods<readonly RuleValue[]> = {
 };
 
 /**
- * Methods of a list in a query, which tells only one member of the list. They fail if the result also depends on other
- * members.
+ * Methods of a list while the rules check a query. Only one member of the list is known, so a method fails if its
+ * result also depends on other members.
  */
 const ofPartlyKnownLists: Methods<PartlyKnownList> = {
   hasAll: (self, others) => members(others).every((value) => includes([self.member], value)) || fail(),

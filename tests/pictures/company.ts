@@ -435,7 +435,7 @@ const gasAndOil: Document[] = [
   ]).flat(),
 ];
 
-// Linen, water, lost property, and what stands on the buffet
+// Records of linen, water temperatures, lost property and the buffet
 
 const LOST = [
   ['Caricabatterie bianco | White phone charger', 'Reception, cassetto 2 | Front desk, drawer 2'],

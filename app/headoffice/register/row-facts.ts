@@ -10,7 +10,7 @@ import type { GroupRecord } from './group-record';
 interface RowFacts {
   isFine: boolean;
   outcome: string;
-  /** What kind of record it is. */
+  /** The kind of record, as the list shows it: for example, a goods receipt. */
   kind: string;
   /** What the record is about, such as a machine or a product. */
   subject: string;

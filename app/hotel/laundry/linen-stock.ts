@@ -74,7 +74,7 @@ function add(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: 
   for (const { nome, quantita } of items) counts.set(nome, (counts.get(nome) ?? 0) + quantita);
 }
 
-/** Removes linen from a stock. If the stock has too little, returns what is missing. */
+/** Removes linen from a stock, and returns how much the stock lacked. */
 function take(stock: PlaceStock, pile: keyof typeof ITEMS_OF, { pieces, items }: Load): Load {
   const counts = stock[ITEMS_OF[pile]];
   const lacking = {

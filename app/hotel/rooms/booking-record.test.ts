@@ -241,8 +241,8 @@ class Room {
     );
     this.isMaidAtWork = true;
     const taken = this.missing.length;
-    // Not simulated, since it is rare: a new guest is entered without a check-out while the maid is at work. A bill
-    // could then lack a minibar item.
+    // The simulation leaves out a rare case: a new guest is entered without a check-out while the maid is at work. A
+    // bill could then lack a minibar item.
     const next = this.typedOver.filter((moment) => moment > now);
     const ends = Math.min(now + this.between(3, 54) * MINUTE, ...next.map((moment) => moment - 1));
     this.plan(ends, `the maid signs ${asked}`, () => this.maidSigns(open, taken, bedsOf));

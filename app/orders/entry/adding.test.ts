@@ -45,7 +45,7 @@ function press(button: string) {
 const cartText = () =>
   entry.CARRELLO_COMANDA.map(({ qty, note, uscita }) => `${qty}${note}/${uscita}`).join(' ');
 
-test('"-" on a served dish first removes the portions that "+" on it has added to the order', () => {
+test('on a served dish, "-" first removes the portions that its "+" button has added', () => {
   const served = [pasta(2, 1)];
   const andWaiting = [pasta(2, 1), pasta(2, 2)];
   const twoServed = [pasta(1, 1), pasta(1, 1, { note: '?' })];

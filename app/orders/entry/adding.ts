@@ -176,7 +176,10 @@ const newPortionOf = (line: OrderLine, isEnded: boolean): OrderLine => ({
   uscita: isEnded ? nextFreeCourse(storedOrder()) : courseOf(line),
 });
 
-/** The price of a new portion: the menu's current price or, if that is unclear, the price of the order line. */
+/**
+ * The price of a new portion: the menu's current price. In a formula, or if that price is unclear, the price of the
+ * order line.
+ */
 function currentPrices({ id, prezzo, prezzo_base, ayce_formula }: OrderLine) {
   const prices = new Set(
     CONFIG_MENU.value.flatMap((category) =>

@@ -52,7 +52,10 @@ export interface Unsent {
   dropped: string[];
 }
 
-/** All changes that were not sent: dishes, covers and seats, even if they do not concern the kitchen. */
+/**
+ * Returns the unsent changes in the order dialog: added and removed dishes, added formula seats, and a new number of
+ * guests.
+ */
 export function unsentChanges(): Unsent {
   const { CARRELLO_COMANDA: cart, COPERTI_ATTUALI: covers } = entry;
   const before = linesAsOpened();

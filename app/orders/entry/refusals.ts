@@ -105,7 +105,8 @@ export const refuseLine = ({ nome, postiEffettivi: seats }: FormulaState, isDrin
       );
 
 /**
- * Tells the waiter that a formula has too few seats: others have ordered from it meanwhile, or the covers are too few.
+ * Tells the waiter that a formula has too few seats: others have ordered from it meanwhile, or the table has too few
+ * guests.
  */
 export function refuseFullFormula({ formula, part, left, covers }: FormulaIsFull) {
   const why =

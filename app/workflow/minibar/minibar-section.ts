@@ -7,7 +7,7 @@ import { autoSaveWorkflow, openPhase } from '../signing/opened-phase';
 import './minibar.css';
 import { hasExpiry, inFridge, isFull, type Minibar, type MinibarLot, type MinibarProduct } from './minibar';
 
-/** Changes the lots of one product in the open room's minibar. */
+/** Changes the pieces of one product in the open room's minibar. */
 function changeLots(name: string, how: (lots: MinibarLot[], product: MinibarProduct) => unknown) {
   const open = openPhase.value;
   const product = Object.entries(open?.minibar ?? {}).find(([of]) => of === name)?.[1];

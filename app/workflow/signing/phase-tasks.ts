@@ -83,7 +83,7 @@ export const questionsOf = (checks: readonly Check[]) =>
   checks.filter((check) => isQuestion(check) && check.text).map(({ text }) => text);
 
 /**
- * Returns the machines that staff must read in a phase. Checks of all machines come first, then those of a single
+ * Returns the machines whose readings a phase asks for. Checks of all machines come first, then those of a single
  * machine, then those of a type.
  */
 export function machineBlocks(

@@ -37,7 +37,8 @@ export async function startWorkflow(phase: string, forceEarly = false) {
  */
 function unsignedCleaning(store: string): Opening | undefined {
   if (state.CURRENT_LOCALE_TYPE !== 'rooms') return undefined;
-  // Do not continue the tidying of an occupied room if nobody has tried to sign it: the guest may have left since.
+  // Ignore the draft of a short cleaning during a stay, unless the user has tried to sign it: the guest may have left
+  // since.
   return ['HK_PARTENZA', 'APERTURA', 'HK_FERMATA']
     .flatMap((phase) => openingOfDraft(store, phase) ?? [])
     .filter(({ phase, isTried }) => isTried || phase !== 'HK_FERMATA')

@@ -16,7 +16,7 @@ export interface Outcome {
 
 /** Something that pages follow: a single document, or the results of a query. */
 export interface Topic {
-  /** Identifies the document or the query: topics with the same key are equal. */
+  /** Identifies the document or the query. All listeners to the same one have the same key. */
   key: string;
   /**
    * Where changes can affect this topic: a document, a collection or a collection group, in the form that `placesOf`

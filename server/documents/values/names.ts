@@ -8,7 +8,7 @@ const MAX_ID_SIZE = 1500;
 const MAX_PATH_SIZE = 6144;
 const MAX_PATH_DEPTH = 200;
 
-/** The database reserves names of this form. */
+/** Whether the database reserves this name, as it does for `__name__`. */
 export const isReserved = (name: string): boolean => /^__.*__$/s.test(name);
 
 export const nameOf = (path: string): string => `${ROOT}/${path}`;

@@ -27,9 +27,9 @@ export function openGuestLimits(database: Database, find: Lookup): (change: Chan
   // Limits the changes of each order and of each table record. Twenty guests may order together, each in two parts, and
   // order the next round soon after.
   const changesOfDocument = rateLimiter(100, 1_000);
-  // Limits the changes of all orders in a store, and separately those of all its table records. Many at once are
-  // allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet can
-  // show only a few changes per second.
+  // Limits how often guests can change the orders of a store, and separately its table records. Many changes at once
+  // are allowed, since a full restaurant may order at the same moment. After that, guests must be slower: an old tablet
+  // can show only a few changes per second.
   const changesInStore = rateLimiter(MAX_ORDERS, 300);
   // Guests' orders reduce the stock in the store's menu. After many orders in a short time, only one a second can do
   // so: if the menu changed more often, staff could not order.
