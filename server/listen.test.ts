@@ -48,7 +48,7 @@ test('a renewed certificate is used without a restart, once its key is there too
   const renewed = join(folder, 'renewed.pem');
   writeFileSync(renewed, RENEWED);
   const tls = { cert: join(folder, 'cert.pem'), key: join(folder, 'key.pem') };
-  // Programs that renew certificates often keep a symbolic link to the latest file.
+  // Replaces a file by a symbolic link to another one, as programs that renew certificates often do.
   const lead = (name: string, file: string) => {
     symlinkSync(file, `${name}.new`);
     renameSync(`${name}.new`, name);

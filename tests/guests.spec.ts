@@ -862,7 +862,7 @@ test("guests' menus in other tabs do not use up the browser's connections", asyn
   await expect(menus[0]!.getByText('Tiramisù')).toBeVisible();
 });
 
-test('a phone reads only the allergens of its menu, and refreshes them when it wakes up', async ({
+test("a guest's phone reads only the allergens of dishes on the menu, and later refreshes them", async ({
   backstage,
   sitDown,
 }) => {

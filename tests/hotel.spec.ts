@@ -12,7 +12,7 @@ const picture = Buffer.from(
   'base64',
 );
 
-/** Opens a room at the reception. */
+/** Opens the reception's view of a hotel room. */
 async function goToDesk(page: Page, room: string) {
   await unfoldGroup(page, room);
   await page.getByRole('button', { name: `Reception / Gestione Camere: ${room}` }).click();

@@ -127,7 +127,7 @@ test('an opening phase survives a reload and can be signed offline; the store ca
   );
   expect(inRegister).toMatchObject({ esito: 'COMPLETED', operatore: 'anna' });
 
-  // With the products module off, no lots are required.
+  // With the products module off, no batch numbers are required.
   await backstage.write(STORE, { features: { macchinari: true, prodotti: false } });
   await page.clock.setFixedTime(at(15, 30));
   await goHome(page);

@@ -22,7 +22,7 @@ interface PageGlobals {
 
 const ticket = (page: Page, subject: string) => page.locator('.ticket', { hasText: subject });
 
-/** Expands a ticket, and presses the button for one of its steps. */
+/** Expands a ticket, and presses the button named `step`. */
 async function press(page: Page, subject: string, step: string) {
   await ticket(page, subject).locator('.ticket-head').click();
   await ticket(page, subject).getByRole('button', { name: step }).click();

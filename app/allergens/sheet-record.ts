@@ -131,8 +131,8 @@ export const addSheet = (sheet: Change) =>
   );
 
 /**
- * Applies a user's change, from `before` to `chosen`, to the stored ingredients. An ingredient that a colleague has
- * added meanwhile stays, so that its allergens are not lost.
+ * Returns the ingredients to save: those that the user has chosen, and those that a colleague has added since `before`,
+ * so that their allergens are not lost.
  */
 function mergeRecipe(stored: Component[], before: Component[], chosen: Component[]): Component[] {
   const isIn = (list: Component[], { id, nome }: Component) =>

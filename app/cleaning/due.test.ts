@@ -22,7 +22,7 @@ const asRecord = (moment: Date) => ({ taskId: 'MCS_1', timestamp: +moment }) as 
 function onDays(task: CleaningTask, records: Date[], first: string, days: number, time?: string): Signs {
   return Array.from({ length: days }, (_, passed) => {
     const now = at(dayAfter(first, passed), time);
-    // On each day, use only the records that exist by then.
+    // Judge each simulated day by the cleaning records that exist by then.
     const known = records.filter((record) => record <= now).map(asRecord);
     const [judged] = judgeTasks([task], known, now, trattoria);
     if (!judged) return '.';

@@ -78,7 +78,10 @@ async function findMissed(store: string, day: string) {
 
 const QUESTION = 'modal-recupero-pulizie';
 
-/** The question above the board does not block it: a user who was not there yesterday can leave it for a colleague. */
+/**
+ * Asks about a task that nobody recorded yesterday. The cleaning board below stays usable: a user who was absent
+ * yesterday can leave the question for a colleague.
+ */
 export const missedQuestion = html`
   <div id=${QUESTION} class="hidden">
     <section class="card stack" aria-labelledby="recupero-titolo" tabindex="-1">

@@ -9,7 +9,7 @@ test.each<[string, string, ReturnType<typeof expiryOn>]>([
   ['2026-03-10', '2026-03-10', 'soon'],
   ['2026-03-10', '2026-04-09', 'soon'],
   ['2026-03-10', '2026-04-10', null],
-  // The 30 days include the end of the year, or 29 February.
+  // These periods of 30 days include the end of the year, or 29 February.
   ['2026-12-31', '2027-01-30', 'soon'],
   ['2028-02-01', '2028-03-02', 'soon'],
   ['2028-02-01', '2028-03-03', null],

@@ -25,7 +25,7 @@ import {
   removePestCheck,
 } from './pest-record';
 
-/** The outcomes of a visit, by their stored text. */
+/** The outcomes of a pest control visit, by their stored text. */
 const OUTCOMES: Record<string, TextKey> = {
   'Negativo (Nessuna traccia)': 'doc_pest_esito_neg',
   'Positivo (Presenza rilevata)': 'doc_pest_esito_pos',

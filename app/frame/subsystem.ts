@@ -48,7 +48,10 @@ export type StoreCard =
   | 'loc-config-pulizie-card'
   | 'loc-config-stampanti-card';
 
-/** A view of a store's register, such as its readings or its deliveries. Another folder provides the content. */
+/**
+ * A view of a store's register, such as its deliveries. It is defined in the folder of its subject, such as
+ * `app/goods`.
+ */
 export interface RegisterView {
   /** The view's name: `switchRegistroView` opens the view by this name, and its element is `view-reg-<id>`. */
   id: 'temp' | 'checklist' | 'buffet' | 'merci' | 'fornitori' | 'pulizie';

@@ -61,5 +61,5 @@ export async function reloadWhenReachable() {
   await reloadWhenReachable();
 }
 
-/** Without a service worker, a reload needs the server, and an iPad's network wakes up late. */
+/** Whether the page can reload now: from its service worker, or from the server. An iPad's network wakes up late. */
 const canReload = () => navigator.serviceWorker?.controller ?? pingServer(settings.own).catch(() => null);

@@ -32,8 +32,8 @@ export function hold(slot: string): (() => void) | null {
 }
 
 /**
- * Returns the function that stops the listener named `slot`, if any. Each listener has its own function: if it has
- * changed, another listener uses the name.
+ * Returns the function that stops the listener named `slot`, if any. If the result has changed, the earlier listener
+ * was stopped or replaced.
  */
 export const stopOf = (slot: string) => slots.get(slot) ?? null;
 

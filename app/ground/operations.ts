@@ -6,7 +6,7 @@ export interface Operations {
   loadGlobalRegister(): void;
   configureLocale(store: string): void;
 
-  // Repair tickets: the store's register calls these functions.
+  // Repair tickets: the store's register and the control room call these functions.
   openTicketModal(mode: 'LOCALE' | 'GLOBAL'): void;
   startTicketListener(mode: 'LOCALE' | 'GLOBAL'): void;
 

@@ -62,8 +62,8 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
     entries,
     followSince,
     /**
-     * Returns whether all entries since `moment` are loaded; `null` means the whole log. Once the latest entries have
-     * arrived, also loads the older ones if they are missing.
+     * Returns whether all entries since `moment` are loaded, or the whole log if it is `null`. Once the latest entries
+     * have arrived, also loads the older ones if they are missing.
      */
     reachesBackTo(moment: Date | null) {
       const isKnown = (moment?.getTime() ?? 0) >= knownSince.value;

@@ -154,7 +154,7 @@ function choiceGroup(dish: ComposedDish, group: ChoiceGroup, place: number) {
   });
 }
 
-/** Allergen marks of an option, since the marks of the dish do not include them. */
+/** The allergens of an option, as icons. Those of the dish do not include them. */
 function marksOf(id: string) {
   const { allergeni, tracce } = sheetOf(id);
   const icons = (keys: AllergenKey[]) => keys.map((key) => labelOf(key).split(' ')[0]).join('');

@@ -32,7 +32,7 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
   later?: OrderLine[];
 }
 
-/** Maps the guest's courses to the table's courses. */
+/** Maps the course numbers in the guest's cart to those in the table's order. */
 type Courses = ReadonlyMap<number, number>;
 
 /** The order's fields after sending, and what was added. */

@@ -51,7 +51,7 @@ function sizeOf(lines: OrderLine[], menu: Category[]): SendingSize {
       .filter((count) => count > 0),
     formulas: menu.filter(({ is_ayce }) => is_ayce === true).length,
     ordered: new Set(lines.flatMap(({ ayce_formula }) => ayce_formula ?? [])).size,
-    // One ticket for each station, and one for the customer.
+    // Count one printed ticket for each station, and one for the customer.
     tickets: stations.size + 1,
   };
 }

@@ -62,7 +62,7 @@ export async function start(store: string) {
 /** The last received menu. It is shown once `caricaCatalogoAllergeni` resolves. */
 let latestMenu: Category[] = [];
 
-/** When the allergens were last refreshed, or the page started. */
+/** When the last refresh of the allergens began, or when the page started; `-Infinity` after a failure. */
 let refreshedAt = performance.now();
 
 /** IDs that were already looked up, even if they have no allergen sheet. */

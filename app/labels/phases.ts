@@ -26,7 +26,7 @@ export interface Phase {
   ready?: 'ore_scongelamento_pronto';
   /** The step's name, on the label and in the wizard that prints the label. */
   key: TextKey;
-  /** Names in the group's catalogue: `listedAs` with the icon, `inCatalogue` without it. */
+  /** The step's name in the group's catalogue: `listedAs` with its icon, `inCatalogue` without it. */
   listedAs: TextKey;
   inCatalogue: TextKey;
   /** The step's name as a tooltip: the list of a store's products shows each step as an icon. */

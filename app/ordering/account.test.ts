@@ -560,7 +560,7 @@ test('dishes, formulas and covers that were paid online are not due again', () =
   }
 });
 
-test('a new cover charge applies at once, except to covers that are already paid', () => {
+test('a new cover charge applies at once, except to guests who have already paid theirs', () => {
   const table = orderFrom({ sala: 'Sala', coperti: 2, carrello: [{ id: 'pasta', prezzo: 10 }] });
   const atTill = { ...settledAtTill(table, true, PER_COVER), stato_pagamento: 'pagato' };
   const online = {
@@ -715,7 +715,7 @@ test('if a phone asks to pay less than its dishes cost, the rest is still owed',
   ];
   for (const [order, online, due] of cases) {
     expect(accountOf(order, PER_COVER)).toMatchObject({ online, due, isPaid: due === 0 });
-    // Now the amount due is paid at the till.
+    // Then the guests pay the amount due at the till.
     const settled = accountOf({ ...order, ...settledAtTill(order, true, PER_COVER) }, PER_COVER);
     expect(settled).toMatchObject({ online, cassa: due, due: 0, isPaid: true, surplus: 0 });
   }

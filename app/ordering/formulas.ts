@@ -187,14 +187,14 @@ export const undoneFormulas = (order: Order, lines: OrderLine[], formulas: Formu
     const people = Math.max(
       ...[isFoodOf, isDrinkOf].map((is) => portionsOf(before, (line) => is(line, nome))),
     );
-    // A formula to which the waiter adds seats in the same change was not ordered by mistake.
+    // If the waiter has added seats in the same change, the formula was not ordered by mistake.
     return isOver && sold <= people && postiEffettivi <= sold ? nome : [];
   });
 
 const seatsOf = (formulas: FormulaState[]) =>
   formulas.reduce((sum, { postiEffettivi }) => sum + postiEffettivi, 0);
 
-/** How many seats a formula can have: the covers that the other formulas leave free, but at least `atLeast`. */
+/** How many seats a formula can have: one for each guest without a seat in another formula, but at least `atLeast`. */
 export const mostSeats = (
   formula: FormulaState,
   formulas: FormulaState[],

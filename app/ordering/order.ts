@@ -34,8 +34,8 @@ export interface Extra {
 }
 
 /**
- * Used only in the staff's order dialog. `LINE_IDENTITY` identifies a line, and `ADDING_PRESSES` lists the presses of
- * "+" that added portions. Symbols are never stored.
+ * Marks that only the staff's order dialog sets on an order line. As symbols, they are never stored. `LINE_IDENTITY`
+ * identifies the line, and `ADDING_PRESSES` lists the presses of "+" that added its portions.
  */
 export const LINE_IDENTITY = Symbol('itself');
 export const ADDING_PRESSES = Symbol('added');
@@ -99,7 +99,7 @@ export interface Takings {
   credito: Money;
   /** The price that was paid for a cover, if any was paid. */
   costo_coperto?: number;
-  /** IDs of the checkouts that these payments include. */
+  /** IDs of the guests' online payments (`Checkout`) that these sums include. */
   contati?: string[];
 }
 
@@ -157,7 +157,7 @@ export interface Order {
   /** In epoch ms, like the order's other fields that begin with `timestamp_`. */
   timestamp_invio: number;
   timestamp_modifica: number;
-  /** When the kitchen last had a dish ready. Older orders lack it. */
+  /** When the kitchen last had a dish ready. Missing until then, and in older orders. */
   timestamp_pronto?: number;
   ultima_chiamata: string;
   chiamate_uscite: Record<string, number>;

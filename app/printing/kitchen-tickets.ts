@@ -73,7 +73,7 @@ function previousState({ uscita, prima }: TicketItem) {
   return `PRIMA${course}: ${prima.qty}x ${printable(prima.nome)}\n${detailsWithHint(prima)}ADESSO:\n`;
 }
 
-/** Variants such as the dough first, then removed ingredients, extras and remarks. */
+/** How a dish is made: first variants such as the dough, then removed ingredients, extras and remarks. */
 function detailRows(details: ItemDetail[]) {
   const said = details.map(({ tipo, testo }) => ({ tipo, text: printable(testo) }));
   const rows = (which: (detail: (typeof said)[number]) => boolean, row: (text: string) => string) =>

@@ -27,7 +27,7 @@ export interface TicketItem {
   uscita?: number;
   prezzoLine?: string;
   dettagli: ItemDetail[];
-  /** The dish's previous state, as on an earlier ticket. */
+  /** The dish before the change, as an earlier ticket has shown it. */
   prima?: TicketItem;
 }
 

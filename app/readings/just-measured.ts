@@ -8,7 +8,7 @@ export interface JustMeasured {
   valore: number;
   cloro: number | '--';
   ph: number | '--';
-  /** Whether the reading was not compliant. */
+  /** Whether the measured value was not compliant. */
   isAlarm: boolean;
   /** When it was saved, in epoch ms: a reading from the morning does not count in the evening. */
   at: number;

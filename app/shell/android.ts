@@ -9,7 +9,7 @@ interface AndroidShell {
 /** Raw connections to devices in the local network. */
 export interface SocketBridge {
   connect(address: string, port: number): Promise<unknown>;
-  /** Sends the bytes that `data` encodes in base64. */
+  /** Sends bytes to the device. `data` contains them in base64. */
   send(connection: unknown, data: string, encoding: 'BASE64'): Promise<unknown>;
   disconnect(connection: unknown): Promise<unknown>;
 }

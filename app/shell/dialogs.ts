@@ -136,7 +136,7 @@ export function reasonOf(error: Error) {
   return isOffline ? text('js_err_offline') : error.message;
 }
 
-/** Asks for a yes or no. */
+/** Asks the user a yes-or-no question. */
 export async function showCustomConfirm(
   message: Message,
   title: string = text('js_conferma_default'),

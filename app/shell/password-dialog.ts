@@ -16,8 +16,8 @@ interface Question {
 }
 
 /**
- * Asks the signed-in user for their password before something that cannot be undone. Returns `null` if they cancel or
- * type nothing.
+ * Asks the signed-in user for their password before something that cannot be undone. Returns `null` if they cancel, or
+ * if they type nothing and `insists` is off.
  */
 export function askPassword({
   name,

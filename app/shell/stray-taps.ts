@@ -99,8 +99,8 @@ export function drawWithTapGuard(place: Element, draw: () => void, selector = 'l
 }
 
 /**
- * The position and size of an entry. Entries outside the screen all get the same value: handling them, too, would be
- * slow on a tablet.
+ * The position and size of a list entry. Entries outside the screen all get the same value: pausing taps on them, too,
+ * would be slow on a tablet.
  */
 function placeOf(entry: Element) {
   const { x, y, width, height, bottom } = entry.getBoundingClientRect();

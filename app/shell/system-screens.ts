@@ -134,8 +134,8 @@ function addLayer(id: string, content: TemplateResult, parent: HTMLElement = doc
 const COVERING_LAYERS = ['client-lock-screen', 'android-update-notice'];
 
 /**
- * Keyboard and screen reader must not reach what these layers cover. Only the shared dialog stays usable, since it
- * appears above the lock screen.
+ * Keyboard and screen reader must not reach what the lock screen or the update notice covers. Only the shared dialog
+ * stays usable, since it appears above the lock screen.
  */
 export function disableCoveredElements() {
   const covered = COVERING_LAYERS.some((id) => element(id));

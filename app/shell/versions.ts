@@ -33,7 +33,7 @@ export async function runExpectedVersion(expected: string | undefined) {
   sessionStorage.setItem(ATTEMPT_KEY, expected);
   try {
     await downloadNewestRelease();
-    // The user may have started something during a slow download, so wait again.
+    // The user may have begun to enter something during a slow download. Wait again, so that the reload loses nothing.
     await untilReloadIsSafe();
     location.reload();
   } catch {

@@ -97,7 +97,7 @@ const closing = (ticket: ListedTicket) =>
       `
     : nothing;
 
-/** A button for a step. It ignores further presses until the first one is handled. */
+/** A button on the ticket, such as "Accept". It ignores further presses until the first one is handled. */
 const button = (words: string, press: () => Promise<void>, look = '') => {
   const pressed = ({ currentTarget }: Event) =>
     whileButtonWorks(currentTarget as HTMLButtonElement, words, press);

@@ -44,7 +44,7 @@ export interface ChecklistRecord extends RegisterRecord {
   esito: 'COMPLETED' | 'RITARDO' | 'PERSA' | 'GIUSTIFICATA';
   fase: string;
   is_daily_mode: boolean;
-  /** Same as `operatore`. */
+  /** The operator's name, the same as in `operatore`. */
   esecutore: string;
   dati: RegisterRow[];
   note: string;

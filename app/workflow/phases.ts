@@ -84,7 +84,7 @@ export type FixedPhase = 'APERTURA' | 'TURNO' | 'CHIUSURA';
 export const isFixedPhase = (phase: string): phase is FixedPhase =>
   PHASES.fisso.includes(phase as FixedPhase);
 
-/** A fixed store's schedule entry for a phase, or the default one. */
+/** The schedule's entry for an opening, shift or closing phase, or the default entry. */
 export const entryOf = (phase: FixedPhase, schedule: Schedule): PhaseEntry =>
   schedule[phase] ?? DEFAULT_SCHEDULE[phase];
 

@@ -10,7 +10,8 @@ export const whenCatalogueChanges = (show: () => void) => void screens.push(show
 /** Listens to the catalogue as long as the page is open. */
 export const initGlobalLaundryListener = () =>
   void followCatalogue((catalogue) => {
-    // The catalogue's record also changes for other reasons, which must not disturb a user who is counting linen.
+    // The stored record also has other settings. Ignore their changes: redrawing would disturb a user who is counting
+    // linen.
     if (JSON.stringify(catalogue) === JSON.stringify(GLOBAL_LAUNDRY_CATALOG)) return;
     GLOBAL_LAUNDRY_CATALOG = catalogue;
     for (const show of screens) show();

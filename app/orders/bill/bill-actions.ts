@@ -21,7 +21,10 @@ import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
 import { cookingNote, payingNote, surplusNote, unsentNote } from './warnings';
 
-/** The bill data of the open order, or `undefined` if there is nothing to print. */
+/**
+ * The bill data of the open order. `undefined` if there is nothing to print, or if the user has left the order
+ * meanwhile.
+ */
 async function billOfOpenTable(): Promise<(BillData & { unsent: Unsent }) | undefined> {
   const id = entry.ID_COMANDA_ATTUALE;
   const { lines, account } = draft();

@@ -45,8 +45,8 @@ export const drawEntryDialog = () =>
   );
 
 /**
- * Opens a table with its order. `id` selects one of several orders. A free table gets the covers of today's
- * reservation.
+ * Opens a table with its order. `id` selects one of several orders. For a free table, the number of guests comes from
+ * today's reservation.
  */
 export function apriTavolo(sala: string, tavolo: string, id?: string) {
   const key = tableKey({ sala, tavolo });

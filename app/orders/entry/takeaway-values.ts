@@ -32,7 +32,7 @@ export const rememberTakeaway = (customer: Partial<Order>) =>
     ASPORTO_IS_SUBITO: customer.forza_chiamata_asporto === true,
   } satisfies typeof takeaway);
 
-/** Clears the customer data once the order is stored. */
+/** Clears the customer's data: after an order was sent, and before a stored takeaway is opened. */
 export const forgetTakeaway = () => rememberTakeaway({});
 
 /** The payment status chosen for a new takeaway. If the order is sent in two steps, both need it. */

@@ -2,7 +2,7 @@ import { typedPrice, typedWhole } from '../../ground/numbers';
 import type { ServiceOptions } from '../../ordering/service-options';
 import { spoken } from '../../shell/dictionary';
 
-/** The options as typed into the dialog. */
+/** The store's options for orders, such as the cover charge, as the user has typed them into the dialog. */
 export type EnteredOptions = Omit<ServiceOptions, 'timeout' | 'costo_coperto'> & {
   timeout: string;
   costo_coperto: string;

@@ -24,7 +24,7 @@ const DEFAULTS: ServiceOptions = {
 /** Service options of the open store. */
 export const CONFIG_COMANDE_PREFS = perStore<ServiceOptions>(() => DEFAULTS);
 
-/** The cover charge per guest in this order. If there is no order yet, the store's current charge. */
+/** The cover charge per guest: the store's current one, or the one that this table has already paid. */
 export const perCover = (order: Order | undefined) => coverCharge(CONFIG_COMANDE_PREFS.value, order);
 
 /** Before the options are read, the dialog shows defaults: saving them would overwrite the store's own. */

@@ -271,7 +271,7 @@ export function saveSaleConfigToDB(
       error,
       spoken('Errore', 'Error'),
     );
-  // Only the listener shows the change: if it were shown earlier, it could briefly disappear again.
+  // Do not show the change before the listener does: it could briefly disappear again.
   const thisChange = saving.then(
     () => store !== null && save({ write: () => changeRooms(store, change, asked), empty, failed }),
   );

@@ -118,7 +118,10 @@ function fill(customer: Partial<Customer>) {
   showAddress();
 }
 
-/** The day that the form may replace when a time is entered. Any other day in the field was chosen by the user. */
+/**
+ * The day that the form has filled in by itself. If the time changes, the form may replace this day, but not one that
+ * the user has chosen.
+ */
 let automaticDay = '';
 
 /** Derives the day from the time, unless the user chose one. */

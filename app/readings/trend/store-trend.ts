@@ -23,7 +23,7 @@ export const storeTrendPanel = html`
   </details>
 `;
 
-/** Updates an open panel: the store's machines, and the chart of the chosen one. */
+/** If the chart panel is open, updates its list of machines and the chart of the chosen one. */
 export function refreshStoreTrend() {
   if (!element<HTMLDetailsElement>(PANEL)!.open) return;
   populateGraphSelect();

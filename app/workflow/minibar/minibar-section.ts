@@ -88,7 +88,7 @@ const productBlock = (name: string, product: MinibarProduct) => html`
   </article>
 `;
 
-/** Adds a piece, and focuses its lot field. */
+/** Adds a refilled piece to the minibar, and focuses the field for its batch number. */
 function refill(name: string, { currentTarget }: Event) {
   const product = (currentTarget as Element).closest('article')!;
   addMinibarLot(name);

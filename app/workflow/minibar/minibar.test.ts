@@ -23,7 +23,7 @@ const water = { code: 'H2O', name: 'Acqua', loc: '', qty: 3 };
 
 const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
-/** Signs a minibar check. `known` are the lots that the user saw, `stored` those that the record holds now. */
+/** Signs a minibar check. `known` are the pieces that the user saw, `stored` those that the record holds now. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
   // If the caller leaves out `stored`, nobody else has signed since the user looked: the user knows the current bill.
   const before = fridge(known, stored === known ? bill : {});

@@ -19,7 +19,7 @@ export const hasLot = (piece: Lot) => piece.lotto.trim() !== '' && hasExpiry(pie
 export interface MinibarLot extends Lot {
   /** The guest has taken this piece. */
   consumed: boolean;
-  /** The user has added this piece during the current check. */
+  /** Whether the user has added this piece as a refill in the current check. */
   isNew: boolean;
   /** The lot or expiry of the piece was missing when the user tried to sign. */
   error?: boolean;
@@ -78,8 +78,8 @@ export const isSameGuest = (before: Fridge, now: Fridge) =>
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
 
 /**
- * Whether a minibar is unchanged. Also compares the charges: after a refill from the same lot, the lots alone look the
- * same.
+ * Whether a minibar is unchanged. Also compares the charges: a refill can have the same batch number as the piece that
+ * it replaces.
  */
 export const isUnchanged = (before: Fridge, now: Fridge) =>
   Object.keys({ ...before.inventory, ...now.inventory }).every(

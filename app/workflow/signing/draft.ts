@@ -20,7 +20,7 @@ export interface Draft {
 export interface DraftContext {
   /** The products of the phase, in the order of its list. */
   products: string[];
-  /** The minibar when the user began to check it. */
+  /** The stock and bill of the minibar when the user began to check it. */
   fridgeBefore: Fridge | null;
   /** Where the vehicle had stopped. */
   place: string;

@@ -147,7 +147,8 @@ it('a check-out drops a minibar draft; from the next day, any change of the mini
       return open.fridgeBefore !== fridge;
     });
   expect(goesOn({ day: '2026-03-23' })).toEqual([true, false, false, false, false]);
-  // On the same day, only a check-out (`leftAt`) makes the draft invalid. Other differences may come from an old cache.
+  // On the same day, only a check-out (`leftAt`) discards the draft of a minibar check. Other differences may come from
+  // an old cache.
   expect(goesOn({ day: opening.day })).toEqual([true, false, true, true, true]);
   // The user has left the phase only to take a reading: the draft stays, whatever has changed.
   expect(goesOn({ day: opening.day, since: +opening.since })).toEqual([true, true, true, true, true]);

@@ -84,7 +84,7 @@ function* variantsOf(make: () => Selection): Generator<Selection> {
     try {
       yield make();
     } catch {
-      // The code that creates this query fails without the value, so its callers always pass it. Skip this case.
+      // Without this value, the query cannot be created, so the application always passes it: skip this case.
     }
   }
 }

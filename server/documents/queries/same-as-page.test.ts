@@ -116,7 +116,9 @@ const cursors = (['startAt', 'startAfter', 'endAt', 'endBefore'] as const).flatM
   ]),
 );
 
-/** For each of these operators, the value that only the page's cache finds. The server does not find it. */
+/**
+ * For each of these operators, a field value that only the page's cache finds: the server leaves out such documents.
+ */
 const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
   '<': Number.NaN,
   '<=': Number.NaN,

@@ -96,7 +96,7 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
 
 interface WantedList {
   collection: string;
-  /** Field paths, as JSON. */
+  /** Paths of the fields by which the list is sorted, as JSON. */
   fields: string;
 }
 

@@ -75,7 +75,7 @@ export const typeOf = (key: Key): number => key[0]!;
 /** Returns the sort key of a document's path. A reference to this document has the same key. */
 export const pathKey = (path: string): Key => typed(TYPE.reference, [...path.split('/').map(textKey), END]);
 
-/** Returns a key that sorts in reverse order. */
+/** Inverts a sort key, for descending order. */
 export const descending = (key: Key): Key => Buffer.from(key.map((byte) => 255 - byte));
 
 const typed = (type: number, parts: Buffer[]): Key => Buffer.concat([Buffer.of(type), ...parts]);
