@@ -3,7 +3,7 @@
  * a monotonic clock. With the machine's date, a correction by a day could lock users out for a day.
  */
 export function rateLimiter(maxBurst: number, everyMs: number) {
-  /** For each key, such as an address, the time when all its attempts are available again. */
+  /** When each key, such as an IP address, will have its full number of attempts again. */
   const fullAgainAt = new Map<string, number>();
   let cleanUpAt = 10_000;
 

@@ -115,7 +115,7 @@ test("a recipe's allergens are the same in each language, on paper and in the st
   const drawn = await printed('Riso');
   expect(drawn).toContain('/Subtype /Image');
   expect(drawn).not.toMatch(/\?\?.*\) Tj/);
-  // A long line becomes several pictures. None is wider than a paragraph.
+  // A long line with Chinese letters is printed as several pictures. None is wider than a paragraph.
   const widths = [...drawn.matchAll(/^([\d.]+) 0 0 [\d.]+ [\d.]+ [\d.]+ cm$/gm)].map(([, width]) =>
     Number(width),
   );
@@ -371,7 +371,7 @@ test("on a slow network, an open recipe shows its ingredients' allergens as soon
     await route.continue();
   });
   await page.locator('#tab-allergeni').click();
-  // Until the sheets have arrived, the filter warns that products may be missing.
+  // Until the allergen sheets have arrived, the filter warns that products may be missing.
   const milk = page.locator('.alg-dangers').getByText('Latte');
   await expect(page.locator('.alg-record')).toBeVisible();
   await milk.click();

@@ -59,7 +59,7 @@ test('a large document of a van is uploaded completely or not at all', async ({ 
 
   const button = page.locator('#btn-upload-mezzo');
   await page.clock.install();
-  // The network drops after the first part of the file.
+  // The network drops after the first part of the upload.
   const lost = /upload_id=/;
   let parts = 0;
   await page.route(lost, (request) => (parts++ ? request.abort() : request.continue()));

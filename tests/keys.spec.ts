@@ -30,7 +30,10 @@ for (const [name, device] of [
   ['phone', devices['Pixel 7']],
   ['tablet with the user agent of a computer', { ...devices['Galaxy Tab S9'], userAgent }],
 ] as const)
-  test(`on a ${name}, only number fields open the on-screen keypad`, async ({ browser, address }) => {
+  test(`on a ${name}, our on-screen keypad opens for numbers, but not our keyboard for e-mails`, async ({
+    browser,
+    address,
+  }) => {
     const page = await (await browser.newContext(device)).newPage();
     await page.goto(address);
     await page.locator(keypad).waitFor({ state: 'attached' });

@@ -171,7 +171,7 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   await line(anna, 'Acqua').getByRole('button', { name: 'Uno in più' }).dblclick();
   await expect(line(anna, 'Acqua').last()).toContainText('2 da inviare');
   await tap(anna, 'Pasta');
-  // "-" removes the added portions, and the served one stays.
+  // The "-" button removes only the added portions. The served one stays.
   await touch('Acqua');
   for (const _ of [1, 2])
     await line(anna, 'Acqua').first().getByRole('button', { name: 'Uno in meno' }).click();
@@ -763,7 +763,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await pressDialogButton(page, 'Sì, esci');
   await expect(till(page)).toBeHidden();
 
-  // The waiter only changes the number of covers at a free table. The till then closes without a question.
+  // The waiter changes only the number of guests at a free table. The till then closes without a question.
   await openTable(page, 'Due');
   await page.locator('#comanda-coperti').click();
   await page.locator('#modal-coperti-comanda').getByRole('button', { name: '4', exact: true }).click();

@@ -402,7 +402,7 @@ test('a value typed on a phone replaces the one from the photo, even if the phot
   await expect(page.locator('#numpad-display')).toHaveText('3.1');
   await type('8.4');
   await expect(value).toHaveValue('8.4');
-  // A typed value also replaces an earlier typed value.
+  // After the keypad was closed, the next typed value replaces the one before.
   await page.locator('#key-close').tap();
   await value.tap();
   await type('3.9');

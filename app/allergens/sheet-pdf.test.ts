@@ -21,7 +21,7 @@ test('a long sheet is printed with its allergens at the end and a footer on each
   expect(Math.min(...heights)).toBeGreaterThan(20);
 });
 
-test('"no allergens" is not printed if an ingredient may have some, or sheets are missing', async () => {
+test('"no allergens" is not printed if an ingredient may have some, or has no allergen sheet', async () => {
   const printed = async (ingredienti: string, componenti_ricetta: Component[] = []) => {
     const pdf = await newPdf();
     writeSheet(pdf, { nome: 'Pane', is_digital: true, ingredienti, componenti_ricetta }, []);

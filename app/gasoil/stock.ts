@@ -94,7 +94,7 @@ export const emptied = (
   data_scarico: number,
 ): EmptyCylinder => ({ lotto, scadenza, matricola, data_consegna, locale_origine, data_scarico });
 
-/** Stored as the lot of an empty cylinder whose real lot is unknown. */
+/** Stored in place of an empty cylinder's lot number if that is unknown. */
 export const UNKNOWN_LOT = 'N/D (Storico)';
 
 /**

@@ -82,7 +82,10 @@ async function openLite() {
   return { client, database: client.initializeFirestore(getApp(), settings.own ? ownPlace() : {}) };
 }
 
-/** Timeout in ms. A slow connection needs time for a month of records, but a button must not stay busy for ever. */
+/**
+ * Timeout for reading many records, in ms. A slow connection needs time for a month of records, but a button must not
+ * stay busy for ever.
+ */
 const READ_TIMEOUT = 45_000;
 const withReadTimeout = <T>(answer: Promise<T>) =>
   inTime(answer.catch(rethrowNetworkError), 'nothing changed', READ_TIMEOUT);

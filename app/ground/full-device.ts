@@ -9,8 +9,8 @@ import { deleteDatabase, freeReserve, isWebKit } from './webkit';
 let cacheState: 'all' | 'what was there' | 'nothing' = 'all';
 
 /**
- * Whether the device is full: its cache then stores no more changes, and a later start without a network shows old
- * records.
+ * Whether the cache stores no more changes, usually because the device is full. A later start without a network then
+ * shows old records.
  */
 export const isDeviceFull = () => cacheState !== 'all';
 
@@ -33,7 +33,7 @@ export const untilInMemory = new Promise<void>((resolve) => {
   resolveInMemory = resolve;
 });
 
-/** After a device has just become full, a save waits here for the client without a cache, but only for some seconds. */
+/** Waits a few seconds at most for the client without a cache, which can save even on a full device. */
 export const waitForMemoryClient = () => inTime(untilInMemory).catch(() => {});
 
 export const untilDeviceIsFull = new Promise<void>((resolve) => {

@@ -28,8 +28,8 @@ export interface GroupList<T> {
 }
 
 /**
- * Creates a list that all screens share. Set `isStored` if the page already listens to the same collection elsewhere:
- * then the lite client need not read it first.
+ * Creates a list that all screens share. Set `isStored` if another listener of the page already loads the same
+ * collection: then it is not read in advance.
  */
 export function groupList<T>(
   source: () => CollectionReference<T>,

@@ -13,7 +13,9 @@ interface Client {
   _firestoreClient: object;
 }
 
-/** How long the old client stays open, in ms, to receive late answers to its requests. */
+/**
+ * How long the client with the cache stays open after the switch, in ms: late answers to its requests can still arrive.
+ */
 const CLOSE_DELAY = 12_000;
 
 /**

@@ -35,7 +35,7 @@ interface Watch {
   isFollowed: boolean;
   /** Whether the server has confirmed the records. Without a network it cannot. */
   isCurrent: boolean;
-  /** The callers that wait for `isCurrent`. */
+  /** The callers that wait until the server has confirmed the records. */
   waiting: { answered(): void; refused(error: Error): void }[];
   end(): void;
 }

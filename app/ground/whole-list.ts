@@ -25,7 +25,9 @@ export function wholeList<T>(
   const mark = `stored ${source.path}`;
   const isStored = () => !isInMemory() && Boolean(localStorage.getItem(mark));
   let ahead: Awaited<ReturnType<typeof readAhead<T>>> | undefined;
-  /** Whether the client with the cache has the whole list, from the server or from the function `store` below. */
+  /**
+   * Whether the client with the cache has received the whole list, from the server or from the function `store` below.
+   */
   let isWhole = false;
   let known = 0;
 

@@ -27,7 +27,7 @@ export const getPartitaDaMenu = (id: string, line?: OrderLine) => stationOf(page
 
 export const menuOfTable = () => menuAtTable(page.MD_MENU, page.COMANDA_TAVOLO_ESISTENTE, page.SELF_CART);
 
-/** Returns the formulas at the table. Limits the seats chosen on this phone to the table's covers. */
+/** Returns the formulas at the table. Limits the seats chosen on this phone to the number of guests at the table. */
 export function getStatoAyceTavolo() {
   const coperti = tableCovers();
   const order = page.COMANDA_TAVOLO_ESISTENTE;

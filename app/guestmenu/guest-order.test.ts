@@ -37,7 +37,7 @@ const send = (cart: OrderLine[], stored?: object, more: Partial<GuestSending> = 
 
 const dueOf = (fields: Partial<Order>) => accountOf(orderFrom(fields), 2.5).due;
 
-test('the first order of a table includes its covers, and later orders are added to it', () => {
+test("a table's first order includes the cover charge, and later dishes are added to it", () => {
   const first = send([line('pizza', { prezzo: 10, qty: 2 })]);
   expect(first.fields).toMatchObject({
     coperti: 3,
@@ -69,7 +69,7 @@ test('new dishes go after finished courses, and stored lines stay unchanged', ()
   // Two courses are finished already, so the guest's first and second course become the third and the fourth.
   expect(added.map(({ uscita }) => uscita)).toEqual([3, 4]);
   expect(fields).toMatchObject({ ultima_chiamata: 'uscita_3', chiamate_uscite: { 2: 4, 3: 3 } });
-  // Covers that the staff have removed stay removed.
+  // The staff have removed the cover charge from this order. A guest's new dishes do not add it again.
   expect(covers).toBe(0);
   // The kitchen no longer shows finished courses, so the new dish must not join one of them.
   const later = { ...stored, uscite_smarcate: { cucina: [1, 2] } };

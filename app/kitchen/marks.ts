@@ -90,8 +90,8 @@ export function markDish(
 }
 
 /**
- * Finishes a course, unless the cook has not seen all its dishes: the others would never be cooked. `seen`: the order
- * as the cook saw it.
+ * Finishes a course if the cook has seen all its dishes. Otherwise, it stays open: the unseen dishes would never be
+ * cooked. `seen`: the order as the cook saw it.
  */
 export function finishCourse(
   order: Order,

@@ -24,7 +24,7 @@ export interface Phase {
   icon: string;
   expiry: Exclude<keyof Hours, 'ore_scongelamento_pronto'>;
   ready?: 'ore_scongelamento_pronto';
-  /** The step's name, on the label and in the wizard that prints the label. */
+  /** Name of the kitchen step, such as thawing, on the label and in the wizard that prints the label. */
   key: TextKey;
   /** The step's name in the group's catalogue: `listedAs` with its icon, `inCatalogue` without it. */
   listedAs: TextKey;

@@ -516,7 +516,7 @@ test('changing a paid dish charges only the difference, and removing it creates 
   }
 });
 
-test('dishes, formulas and covers that were paid online are not due again', () => {
+test('dishes, formulas and cover charges that were paid online are not due again', () => {
   const lines = [
     { id: 'a', prezzo: 10, pagato_online: true },
     { id: 'b', prezzo: 4, qty: 2 },

@@ -33,7 +33,7 @@ function withChanged(cart: OrderLine[], line: OrderLine, changed: OrderLine): Or
     .map((other) => (other === same ? withMore(other, changed) : other));
 }
 
-/** Whether two lines can become one: they must be equal, and neither paid, ready or collected. */
+/** Whether two lines can become one: they must be equal, and neither may be paid, ready or collected. */
 const canMerge = (line: OrderLine, other: OrderLine) => mayJoin(line, other) && mayJoin(other, line);
 
 export const movedTo = (cart: OrderLine[], line: OrderLine, course: number) =>

@@ -71,7 +71,7 @@ const hasSamePriceAndMarks = (line: OrderLine, other: OrderLine) =>
   (line.stato_kds ?? null) === (other.stato_kds ?? null) &&
   Boolean(line.pagato_online) === Boolean(other.pagato_online);
 
-/** IDs of variants, such as another dough, begin with this. All other extras are added raw materials. */
+/** The ID of an extra that is a variant, such as another dough, begins with this. */
 export const VARIANT = 'custom_';
 
 export const isVariant = ({ id_catalogo }: Extra) => id_catalogo.startsWith(VARIANT);

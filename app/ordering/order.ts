@@ -122,8 +122,8 @@ export interface Checkout {
   formule: Record<string, { importo: number; segnata: boolean }>;
   coperti: number;
   /**
-   * The cover charge per guest when the guest asked to pay. Only set if the checkout includes covers, and the table had
-   * not paid any before.
+   * The cover charge per guest when the guest asked to pay. Only set if the guest pays cover charges, and nobody at the
+   * table had paid any before.
    */
   costo_coperto?: number;
   /**

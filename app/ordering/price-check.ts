@@ -41,7 +41,7 @@ export function doubtsAbout(order: Checked, offered: Category[], perCover: numbe
 
 function doubtIfCheaper(price: number, menuPrice: number): Doubt | undefined {
   if (isUnknown(menuPrice)) return {};
-  // Unreadable prices count as too low.
+  // An unreadable price in an order counts as too low.
   return inCents(price) >= inCents(menuPrice) ? undefined : { menuPrice: exact(menuPrice) };
 }
 

@@ -467,7 +467,7 @@ test('a formula moved to a station without formulas stays only at tables that ha
   expect(sushiAt(order).partita).toBe('griglia');
 });
 
-test('formulas cannot have more seats than the table has covers, but seats already sent stay', () => {
+test('formulas cannot have more seats than the table has guests, but seats already sent stay', () => {
   const menu = menuFrom([
     { nome: 'A', is_ayce: true, prezzo_formula: 28 },
     { nome: 'B', is_ayce: true, prezzo_formula: 20 },

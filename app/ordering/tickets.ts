@@ -55,7 +55,10 @@ const HINT = '   NOTA: LEGGI SULLO SCHERMO\n';
 /** A hint to read the screen, printed below names that lose letters on paper. */
 export const screenHint = (...names: (string | undefined)[]) => (names.some(losesLetters) ? HINT : '');
 
-/** Returns the hint for a dish. It also appears if a note loses symbols on paper, since they may name an allergy. */
+/**
+ * Returns a hint to read the screen if the printer lacks important characters of a dish or its notes: they may name an
+ * allergy.
+ */
 export const dishHint = (names: string[], remarks: string[]) =>
   remarks.some(losesMeaning) ? HINT : screenHint(...names);
 

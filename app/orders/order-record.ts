@@ -323,7 +323,7 @@ export const binOrder = (store: string, id: string, print: Print) => moveOrder(s
 
 export const restoreOrder = (store: string, id: string, print: Print) => moveOrder(store, id, false, print);
 
-/** Writes nothing if a colleague has already moved the order. */
+/** Moves an order to the trash, or back. Writes nothing if a colleague has already done so. */
 const moveOrder = (store: string, id: string, cestinato: boolean, print: Print) =>
   changeOrder(
     store,

@@ -96,7 +96,7 @@ function showBadge(isLost = true) {
   drawWithTapGuard(document.body, draw, TAPPABLE);
 }
 
-/** Full-screen views, such as the till and the chat, begin below the badge, however high it is. */
+/** Full-screen views, such as the till and the chat, begin below the "offline" badge, however high it is. */
 const reserveBadgeHeight = () =>
   document.body.style.setProperty('--badge', `${element('offline-badge')!.offsetHeight}px`);
 

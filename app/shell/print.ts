@@ -19,8 +19,8 @@ export interface Paper {
   /** On a kiosk, the title of the new tab. Elsewhere, the suggested file name, unless `onEachPage` replaces it. */
   title: string;
   /**
-   * The name of the document, its store and its period. Printed on each page if the browser can do that, since pages
-   * may get separated.
+   * What the document is about, such as its name, store and period. Printed on each page if the browser can do that,
+   * since pages may get separated.
    */
   onEachPage?: string;
   /** CSS: page size, margins and the document's own styles. */

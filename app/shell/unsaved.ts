@@ -40,7 +40,7 @@ function contentBefore(field: Field): () => string {
   return () => was;
 }
 
-/** Starts to track input, from any keyboard. */
+/** Starts to track which fields have unsaved input. */
 export function watchTyping() {
   document.addEventListener('focusin', ({ target }) => {
     if (isSelect(target)) shownValues.set(target!, (target as HTMLSelectElement).value);

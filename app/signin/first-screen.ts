@@ -94,8 +94,8 @@ export function keepPicture(card: 'location-select-card' | 'superadmin-menu-card
 export const isPicture = (list: HTMLElement) => 'picture' in list.dataset;
 
 /**
- * Shows the real stores in place of the saved picture. Groups that the user has opened stay open, and the button that
- * the user has pressed in the picture is clicked.
+ * Replaces the saved copy of the list of stores by the real list. Groups that the user has opened stay open, and a
+ * store that the user has already pressed is pressed again.
  */
 export function replacePicture(list: HTMLElement, draw: () => void) {
   if (!isPicture(list)) return draw();

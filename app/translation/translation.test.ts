@@ -7,9 +7,7 @@ const italian: Table = it;
 const english: Table = en;
 const keys = Object.keys(italian);
 
-/**
- * The minimum number of texts in the dictionary, by the first word of their key. That word names a screen or a purpose.
- */
+/** The minimum number of texts in the dictionary, by the first word of their key. */
 const FAMILIES: Record<string, number> = {
   js: 1473,
   opt: 280,

@@ -112,7 +112,7 @@ function offerTypes(chosen?: string) {
 
 const isActive = ({ active }: { active: boolean }) => active;
 
-/** Adds the typed check to the phase. */
+/** Adds the check that the user has typed to the chosen phase. */
 export async function addLocaleCheckitem() {
   const phase = field('loc-check-phase').value;
   // The dropdown of phases stays empty until the schedule has loaded.

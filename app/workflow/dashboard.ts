@@ -82,7 +82,7 @@ export function markPhaseComplete(phase: string) {
   if (phase) markChip(phase.trim().toLowerCase(), 'ok', text('js_completato_badge'));
 }
 
-/** Marks all phases of a fixed store on the dashboard as waiting. The marks last until the dashboard is drawn again. */
+/** Shows all phases of a fixed store as waiting, until the dashboard is drawn again. */
 export function resetChips() {
   for (const phase of ['apertura', 'turno', 'chiusura']) markChip(phase, 'quiet', text('js_in_attesa'));
 }

@@ -22,7 +22,7 @@ const isCleaningPhase = (phase: string | undefined) =>
 
 /**
  * Whether the record of a phase means that a hotel room is ready. Once a guest has left, cleanings from earlier days do
- * not count. Neither does the short cleaning during a stay, which leaves the used bed linen.
+ * not count. Neither does a short cleaning before the next guest's arrival: it leaves the used bed linen.
  */
 export function makesReady(
   phase: { fase?: string; is_lost?: boolean; timestamp: number },

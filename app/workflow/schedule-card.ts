@@ -157,7 +157,7 @@ export async function gestisciMasterSwitch(control: HTMLInputElement) {
   await showPassingAlert(html`${store} ${outcome}`, text('js_stato_aggiornato'), checked ? '✅' : '⛔');
 }
 
-/** Switches the shift change on or off. While the whole store is off, the shift change cannot be switched on. */
+/** Switches the shift phase on or off. It cannot be switched on while the whole store is switched off. */
 export async function gestisciSwitchTurno(control: HTMLInputElement) {
   if (control.checked && !field('master-switch-locale').checked) {
     control.checked = false;

@@ -130,7 +130,8 @@ test.each(['2026-03-24', '2026-01-31', '2028-02-29', '2026-03-28', '2026-10-24']
           const canBeSigned =
             now < deadlineOf(day, hours) && dayOfPhase(phase, schedule, now, () => false) === day;
           expect([name, phase, now, isOver]).toEqual([name, phase, now, !canBeSigned]);
-          // If the home screen offers one of several phases, its list of the day also shows that phase as due or late.
+          // In a store with several phases a day, the home screen offers one of them. Its list of the day must also
+          // show this phase as due or late.
           const offered = phaseNow(schedule, now, () => false);
           const line = phasesOfDay(schedule, () => false, now).find((one) => one.phase === offered);
           if (offered && !schedule.daily_mode) expect(line?.state).toMatch(/due|late/);

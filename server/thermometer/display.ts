@@ -46,7 +46,10 @@ export function readDisplay(picture: Picture): string | null {
   return most && isCertain(most, readings) ? most[0]!.number : null;
 }
 
-/** The picture's brightness, for light digits of any colour on a dark display. */
+/**
+ * Returns the brightness of each pixel, by its strongest colour: light digits of any colour stand out from a dark
+ * display.
+ */
 const lightDigits = ({ width, height, data }: Picture) =>
   planeOf(width, height, (point) => Math.max(data[4 * point]!, data[4 * point + 1]!, data[4 * point + 2]!));
 

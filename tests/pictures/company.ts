@@ -495,7 +495,7 @@ const hotel: Document[] = [
   ),
 ];
 
-// The menu, with the sheet of each dish
+// The menu, with the allergens of each dish
 
 const [GLUTEN, MILK, EGGS] = ['🌾 Glutine/Cereali', '🥛 Latte/Lattosio', '🥚 Uova'];
 const [FISH, SHELLS, NUTS] = ['🐟 Pesce', '🦑 Molluschi', '🌰 Frutta a guscio'];

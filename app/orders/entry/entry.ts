@@ -80,7 +80,7 @@ export function continueAsNewOrder() {
   }).filter(({ qty }) => qty > 0);
   entry.ID_COMANDA_ATTUALE = null;
   isClosedElsewhere = true;
-  // Do not charge the same guests' covers again. A different number of covers means that new guests have come.
+  // Do not charge the same guests a second cover charge. If the number of guests has changed, they count as new guests.
   if (opened.carrello.length && entry.COPERTI_ATTUALI === opened.coperti) entry.COPERTI_ATTUALI = 0;
   opened = { carrello: [], coperti: entry.COPERTI_ATTUALI };
   if (customer && isTakeawayEntry()) rememberTakeaway(customer);
@@ -137,7 +137,9 @@ export const whenEntryChanges = (draw: (added?: OrderLine) => void) => void rend
 export const changedSince = (before: OrderLine[]) =>
   entry.CARRELLO_COMANDA.findLast((line) => !before.includes(line));
 
-/** Call this after changing order lines, covers or seats. `added` is the order line to scroll to. */
+/**
+ * Call this after changing order lines, formula seats or the number of guests. `added` is the order line to scroll to.
+ */
 export function entryChanged(added?: OrderLine) {
   for (const draw of renderers) draw(added);
 }

@@ -87,7 +87,7 @@ export function avviaAscoltoPrenotazioni() {
 /** Whether the reservations have arrived. Before that, an empty list does not mean that nobody comes. */
 export const areReservationsRead = () => upcoming.value.since !== '';
 
-/** Reads past reservations, and those without a day. */
+/** Reads all reservations: the listener leaves out past ones, and those without a day. */
 export async function readEarlierReservations() {
   const store = openStore();
   if (!store) return;

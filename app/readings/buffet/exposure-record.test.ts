@@ -70,7 +70,7 @@ test('a tablet set to another time zone records the company time', () => {
     return [dati[2]!.valore, dati[3]!.valore];
   });
   vi.unstubAllEnvs();
-  // If the product is withdrawn on a later day, the record also shows the date when it was put out.
+  // If the product is withdrawn on a later day, the record also shows the date when it was put on the buffet.
   const late = recordOf(exposure, { ...withdrawal, timestamp_fine: start + (24 * 60 + 20) * MINUTE });
   expect(late.dati[2]!.valore).toMatch(/^24\/3\/2026, .*:30:00/);
   expect(times[0]).toEqual([expect.stringContaining(':30:00'), expect.stringContaining(':50:00')]);

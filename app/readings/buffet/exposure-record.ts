@@ -21,7 +21,7 @@ export interface Exposure {
   prodotto: string;
   /** The temperature in °C when the product was put out; `null` if unknown. */
   temp_uscita: number | null;
-  /** When the product was put out, in epoch ms; 0 if unknown. */
+  /** When the product was put on the buffet, in epoch ms; 0 if unknown. */
   timestamp_inizio: number;
   stato: 'IN_CORSO' | 'CHIUSO';
 }
@@ -117,7 +117,7 @@ export const temperatureOut = ({ temp_uscita }: Exposure) => `${temp_uscita ?? '
 export const startTime = (exposure: Exposure, style?: Intl.DateTimeFormatOptions) =>
   knownStart(exposure) ? shownTime(knownStart(exposure), style) : '--';
 
-/** The date when a product was put out. Empty if that is unknown, or was the day of the withdrawal. */
+/** The date when a product was put on the buffet. Empty if that is unknown, or was the day of the withdrawal. */
 function startDate(exposure: Exposure, end: number) {
   const beginning = knownStart(exposure);
   return beginning && calendarDay(beginning) !== calendarDay(end) ? `${dateText(beginning)}, ` : '';

@@ -74,7 +74,10 @@ function judged(record: ReportedRecord, counts: (row: CheckRow) => boolean, good
 export const roomOutcome = (record: ReportedRecord): Outcome =>
   judged(record, () => true, printLine('js_completato_status', ' '), printLine('js_non_conforme', ' '));
 
-/** Whether a row is a question. For phases outside hotel rooms, reports only check these rows for problems. */
+/**
+ * Whether a row is the answer to a question, and not a product or a machine. Outside hotel rooms, reports look for
+ * problems only in such rows.
+ */
 const isTicked = ({ tipo }: CheckRow) => tipo !== 'prodotto' && tipo !== 'macchinari';
 
 export function phaseOutcome(record: ReportedRecord): Outcome {

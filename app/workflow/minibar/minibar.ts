@@ -21,7 +21,7 @@ export interface MinibarLot extends Lot {
   consumed: boolean;
   /** Whether the user has added this piece as a refill in the current check. */
   isNew: boolean;
-  /** The lot or expiry of the piece was missing when the user tried to sign. */
+  /** The lot number or expiry date of this piece was missing when the user tried to sign. */
   error?: boolean;
 }
 
@@ -72,7 +72,9 @@ export interface DepartedGuest {
   consumo: Bill;
 }
 
-/** Whether the current guest is the same in both states: a check-out stores its time and clears the bill. */
+/**
+ * Whether the room still has the same guest. A check-out would have changed the time of departure and cleared the bill.
+ */
 export const isSameGuest = (before: Fridge, now: Fridge) =>
   before.leftAt === now.leftAt &&
   Object.keys(before.bill).every((name) => charged(before.bill, name) <= charged(now.bill, name));
@@ -187,7 +189,8 @@ export const settle = (minibar: Minibar, before: Fridge, now: Fridge): Settled[]
     }
     const gone = pieces.length - there.filter(({ seen }) => seen).length;
     const chargedSince = Math.max(0, chargedToAll(now, name) - chargedToAll(before, name));
-    // A piece that a colleague has charged and refilled from the same lot looks untouched: do not charge it again.
+    // Do not charge a piece again that a colleague has already charged. If its replacement has the same lot number, it
+    // looks untouched.
     const taken = there.filter(({ seen }) => seen?.consumed).slice(Math.max(0, chargedSince - gone));
     const left = there
       .filter((piece) => !taken.includes(piece))
@@ -214,7 +217,10 @@ const own = <T>(map: Record<string, T>, name: string): T | undefined =>
 export const inventoryOf = (settled: readonly Settled[]): Inventory =>
   Object.fromEntries(settled.map(({ name, left }) => [name, left]));
 
-/** The stored lots of the products on the room's list, and of products that a colleague has added meanwhile. */
+/**
+ * The stored minibar without products that were removed from the room's list. Products that a colleague has added
+ * meanwhile stay.
+ */
 export const uncheckedInventory = (before: Fridge, now: Fridge, products: readonly Named[]): Inventory =>
   Object.fromEntries(
     Object.entries(now.inventory).filter(

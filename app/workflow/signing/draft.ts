@@ -8,7 +8,8 @@ export interface Draft {
   /** The answers by the text of their question. */
   checksObj: Record<string, Answer>;
   /**
-   * The lot and expiry of each product, typed or still empty. `index` is the product's position in the list, from 0.
+   * The lot number and expiry date of each product, typed or still empty. `index` is the product's position in the
+   * list, from 0.
    */
   products: { index: string; lotto: string; scad: string }[];
   machines: string[];

@@ -109,7 +109,7 @@ describe('a reopened phase keeps the typed lots of its products', () => {
     return open.products.map(({ name, lotto }) => `${name} ${lotto}`.trim());
   };
 
-  it('once a lot is typed, the random sample of products stays the same', () => {
+  it('once a lot number is typed, the random sample of products stays the same', () => {
     for (let opened = 0; opened < 20; opened++)
       expect(lots({ Yogurt: '', Latte: 'L1', Burro: '' }, true)).toEqual(['Yogurt', 'Latte L1', 'Burro']);
   });

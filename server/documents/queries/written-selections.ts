@@ -20,8 +20,8 @@ export const writtenSelections: Plugin = {
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
     /**
-     * Returns an expression together with the code that defines the variables in it. If that code is in a function,
-     * there can be several results: one for each call of the function.
+     * Returns an expression together with the code that defines its variables. If the expression is in a function,
+     * there can be one result for each call of this function.
      */
     function inItsPlace(expression: string, names: Set<string>, around: Node[]): string[] {
       const index = around.findLastIndex(isFunction);

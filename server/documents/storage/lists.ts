@@ -70,8 +70,8 @@ export function openLists(database: Database, definitions: IndexDefinitions) {
   }
 
   /**
-   * Fills a new list from the collections with this name. The documents are sorted first, so that the table is written
-   * sequentially.
+   * Fills a new list (an index) from the collections with this name. The documents are sorted first, so that the table
+   * is written sequentially.
    */
   function fill(collectionName: string, list: List): void {
     database.function(
@@ -117,7 +117,7 @@ function keyInList({ fields }: List, document: StoredDocument): Key | undefined 
  * direction share one list, since results can be sorted later.
  */
 function definedLists({ indexes, fieldOverrides }: IndexDefinitions): WantedList[] {
-  // Every collection has a list by `timestamp`, so that all kinds of records can be read by day.
+  // Every collection has an index by `timestamp`, so that all kinds of records can be read by day.
   const wanted = new Map<string, Set<string>>([[ANY, new Set(['["timestamp"]'])]]);
   const addList = (collection: string, paths: string[]) => {
     const fields = JSON.stringify(paths);
