@@ -17,7 +17,8 @@ test.each<[string, LinkedSheet, AllergenSheet | undefined]>([
   ['current', sheet({ aggiunto_il: 20 }), sheet({ timestamp_modifica: 20 })],
   ['current', sheet(), sheet({ timestamp_modifica: 30 })],
   ['current', sheet({ aggiunto_il: 20 }), sheet()],
-  // A clock was fast, so the store's copy seems newer than the sheet. It still counts as outdated.
+  // The device's clock was fast when the store copied the sheet, so the copy seems newer than the group's sheet. It
+  // still counts as outdated.
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 10 }), sheet({ timestamp_modifica: 30 })],
   ['outdated', sheet({ aggiunto_il: 99, timestamp_modifica: 50 }), sheet({ timestamp_modifica: 30 })],
 ])("a store's copy of a sheet is %s: %j, the group's sheet: %j", (standing, copy, original) =>

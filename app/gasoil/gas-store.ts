@@ -16,7 +16,7 @@ export interface GasStore {
   sourceName: string;
 }
 
-/** The store's modules, as they were when its gases were last loaded. */
+/** The store's settings for the modules of the application, as last read by the gas screen. */
 export const CURRENT_DOC_FEATURES = perStore<ModuleMap>(() => ({}));
 
 /** The store on the screen; `null` until its modules are known, so that nothing can be changed before. */

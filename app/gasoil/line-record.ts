@@ -194,8 +194,8 @@ export const replacementBefore = (operations: readonly ListedOperation[], id: st
 };
 
 /**
- * Cancels a replacement or a refill, and corrects the stock. If the replacement's cylinder is still connected, records
- * the previous one as connected again. `before` is the ID of the previous replacement.
+ * Cancels the replacement of a gas cylinder or the refill of a tank, and corrects the stock. If the new cylinder is
+ * still connected, the previous one counts as connected again. `before` is the ID of the previous replacement.
  */
 export const cancelOperation = (store: GasStore, id: string, reason: string, before?: string) =>
   changeOnServer(

@@ -87,7 +87,7 @@ interface OilMovement {
   destinazione?: string;
   fusto?: string;
   ditta?: string;
-  /** The number of the form that travels with the waste. */
+  /** Number of the transport document (FIR) that accompanies the collected oil. */
   fir?: string;
   file_url?: string | null;
   file_path?: string | null;

@@ -251,7 +251,7 @@ test('after 500 random steps of four users, no full gas cylinder is lost or coun
       await loadCylinders('Deposito', load(`L${person}`, quantity));
       loaded += quantity;
     } else if (kind < 0.8) {
-      // Like a real user, choose a cylinder from a stock that may be outdated by now.
+      // As in real life, a colleague may take the chosen cylinder before this user does.
       const cylinder = (await stockIn('Deposito'))?.[GAS]?.pieni?.[0];
       const point = `Spina ${person}`;
       if (cylinder) await replaceCylinder(bar, { gas: GAS, cylinder, point, leavesEmpty: true });

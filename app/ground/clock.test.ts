@@ -60,8 +60,8 @@ test('records get the device’s time, or the server’s time if the device’s 
   expect(storeNow()).toEqual(new Date('2026-03-24T08:02Z'));
   hear('2026-03-25T08:00Z', '2026-03-24T08:00Z');
   expect(storeNow()).toEqual(new Date('2026-03-24T08:00Z'));
-  // The next answer comes from a cache, so its age of 3600 seconds is added to its time. The one after it took an hour,
-  // so it is ignored.
+  // The first answer comes from a cache, and is 3600 seconds old: its age is added to the server's time. The second one
+  // took an hour to arrive, so its time is ignored.
   hear('2026-03-24T08:00Z', '2026-03-24T07:00Z', '3600');
   expect(serverNow()).toEqual(new Date());
   hear('2026-03-24T09:00Z', '2026-03-24T08:00Z', '', HOUR);
@@ -71,8 +71,8 @@ test('records get the device’s time, or the server’s time if the device’s 
 const DAY = 24 * HOUR;
 
 /**
- * The numbers are in ms: the old clock offset, the advance of the device's clock, the advance of `performance.now()`,
- * and the expected clock offset.
+ * The numbers are in ms: the clock offset at first, how far the device's clock and `performance.now()` have advanced
+ * since then, and the expected clock offset now.
  */
 test.each([
   ['has run for an hour', DAY, HOUR, HOUR, DAY],

@@ -169,7 +169,7 @@ function followConfirmed<T>(
   };
 }
 
-/** Waits until the server has confirmed a query's result, and then calls `tell`. `release(slot)` cancels this. */
+/** Calls `tell` once the server has confirmed a query's result. `slot` names the listener: `release(slot)` stops it. */
 export function whenConfirmed<T>(slot: string, source: Query<T>, tell: () => void) {
   release(slot);
   const hear = ({ metadata }: Found<T>) => {

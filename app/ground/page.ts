@@ -44,7 +44,7 @@ export const write = (id: string, text: string) => {
 
 let screenChanged = () => {};
 
-/** Sets the function that `focusOn` calls each time, since a new screen may have appeared. */
+/** Sets a function to run when a new screen may have appeared: each call of `focusOn` runs it. */
 export const whenScreenChanges = (run: () => void) => {
   screenChanged = run;
 };

@@ -74,8 +74,8 @@ export const untilStorageIsLost = () =>
 const RESERVE_NAME = 'zelu_reserve';
 
 /**
- * Size of the reserve, in bytes. WebKit needs 80 KB to delete a record, so this is enough for the pending writes of a
- * long day without a network.
+ * How much storage to reserve for when the device is full, in bytes. WebKit needs 80 KB to delete a record, so this is
+ * enough for the pending writes of a long day without a network.
  */
 const RESERVE_SIZE = 5 * 1024 ** 2;
 

@@ -189,7 +189,7 @@ async function sendChange<T>(
     isGivenUp = true;
     if (error instanceof NoAnswer) {
       leaveSideClient();
-      // `isMarked` is set just before a change is sent. Without it, the server cannot have saved the change.
+      // `isMarked` is set just before the change is sent. If it is not set, the server cannot have saved anything.
       if (wanted.mark && !wanted.isMarked) throw new NoAnswer('nothing changed');
     }
     if (!wanted.isMarked || !isNoAnswer(error as Error)) throw error;

@@ -66,7 +66,10 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
 export const partsOf = (sheet: Record<string, unknown> | undefined) =>
   asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) || []);
 
-/** Reads sheets for guests. A dish has the allergens of its ingredients, even if its own sheet lacks them. */
+/**
+ * Reads the allergen sheets for the guests' menu. A dish has the allergens of its ingredients, even if its own sheet
+ * lacks them.
+ */
 export function entriesOf(sheets: ReadonlyMap<string, Record<string, unknown>>): Map<string, SheetEntry> {
   const own = new Map([...sheets].map(([id, sheet]) => [id, entryOf(sheet)]));
   const partsIn = (id: string) => partsOf(sheets.get(id));

@@ -58,7 +58,7 @@ const sendingsOf = (table?: Partial<TableRecord>) =>
   // rules would refuse all later orders of the table.
   asTexts(table?.invii).filter((name) => name.length <= MAX_ID_LENGTH);
 
-/** Asks the server which attempts to send dishes it has received, and returns those. */
+/** Asks the server which attempts to send dishes have arrived, and returns these attempts. */
 export async function arrivedOf(
   attempts: Attempt[],
   store: string,

@@ -153,7 +153,10 @@ export function aggiornaMetaGruppoComp(group: number, of: 'nome' | 'max_scelte',
   if (changed) Object.assign(changed, { [of]: of === 'nome' ? value : typedCount(value) });
 }
 
-/** What each list shows now. Unchanged lists are not filled again: filling the lists of all groups takes a second. */
+/**
+ * What each dropdown of ingredients shows now. It is only refilled after a change: refilling all of them takes a
+ * second.
+ */
 const shownIn = new WeakMap<Element, readonly unknown[]>();
 
 /** Filters the raw materials that can be added to a group, by name. */

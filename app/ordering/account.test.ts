@@ -105,7 +105,9 @@ class Evening {
     this.stored = JSON.parse(JSON.stringify({ ...this.stored, ...fields }));
   }
 
-  /** Returns the formulas after `more()` seats were added to each, beyond those that the table has already bought. */
+  /**
+   * Returns the table's formulas. `more()` returns how many seats to add to those that the table has already ordered.
+   */
   formulas(order = this.order, more: () => number = () => 0, cart: OrderLine[] = []) {
     const at = (chosen: Record<string, number>) =>
       formulasAt({ menu: this.menu, order, cart, covers: order?.coperti || 2, chosen, holdsUp: () => false });
@@ -586,7 +588,7 @@ test('a new cover charge applies at once, except to guests who have already paid
     }
 });
 
-test('after payment, only covers beyond the number already paid are charged', () => {
+test('after payment, the cover charge is only due for guests beyond the number already paid', () => {
   const options = { costo_coperto: PER_COVER };
   const cases: [paid: number, covers: number[], due: number, surplus: number][] = [
     [4, [0, 4], 0, 0],

@@ -49,8 +49,8 @@ export interface Category {
   is_ayce?: boolean;
   prezzo_formula?: number;
   /**
-   * Set if a table keeps a formula that it has begun, although the formula has moved to a station without formulas.
-   * Never stored.
+   * Set if a table has already ordered this formula, and a manager has since moved it to a station that offers no
+   * formulas. For this table, it stays a formula. Never stored.
    */
   goesOn?: true;
   prodotti: Dish[];

@@ -60,7 +60,7 @@ export interface OrderLine {
   is_ayce_drink_inclusa?: boolean;
   ayce_partita?: string | null;
   ayce_formula?: string | null;
-  /** Formula seats that a guest has taken with this line. */
+  /** Seats of a formula that a guest has ordered together with this order line. */
   posti_formula?: number;
   /** Set to the number of the line's course if the kitchen makes the line before earlier courses. */
   chiamata_sola?: number;
@@ -134,7 +134,7 @@ export interface Checkout {
 }
 
 /**
- * Lists of course numbers by station, for example of the finished courses. The latest course is the last in its list.
+ * Lists of course numbers by station, for example of the finished courses. A newly added course comes last in its list.
  */
 export type CourseMap = Record<string, number[]>;
 

@@ -159,7 +159,7 @@ function openCheckouts(
   places: (number | undefined)[],
 ): Checkout[] {
   const paid = paidCheckouts(before);
-  /** What a checkout still owes for covers and seats. */
+  /** Returns how much of the cover charge and of the formulas in a guest's checkout is still unpaid. */
   const stillOwed = (account: Account, { formule, coperti }: Checkout) => ({
     coperti: Math.min(coperti, account.covers.owed),
     formule: Object.fromEntries(

@@ -84,7 +84,7 @@ function doubtAbout(line: OrderLine, menu: Category[], hasSeat: boolean): Doubt 
       isCalled(category, line.ayce_formula) &&
       hasSeat &&
       (dish.tipo_ayce === 'bibita' ? line.is_ayce_drink_inclusa : line.is_ayce_item);
-    // Without a seat, a formula's dish is not free.
+    // A dish that costs € 0 as part of a formula is not free for guests who have not ordered the formula.
     if (isFormula(category) && !isPaidBySeats && dish.prezzo <= 0) return [];
     return priceOf(line, isPaidBySeats ? 0 : dish.prezzo, dish, extras) ?? [];
   });

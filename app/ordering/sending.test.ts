@@ -293,7 +293,7 @@ test('sending an order again without new food keeps its formula seats and starts
     giri_inviati: 1,
   });
   expect(first.totale).toBe(50);
-  // Meanwhile guests have taken two more seats.
+  // Meanwhile, guests have ordered the formula "Sushi" for two more people.
   const stored = orderFrom({ ...first, formula_ayce: { Sushi: { ...first.formula_ayce.Sushi, posti: 4 } } });
   const opened = { carrello: first.carrello, coperti: 2 };
   const again = orderAfterSending(

@@ -10,7 +10,7 @@ export interface JustMeasured {
   ph: number | '--';
   /** Whether the measured value was not compliant. */
   isAlarm: boolean;
-  /** When it was saved, in epoch ms: a reading from the morning does not count in the evening. */
+  /** When the reading was saved, in epoch ms: one from the morning does not count in the evening. */
   at: number;
 }
 

@@ -120,7 +120,7 @@ const distance = (day: string, other: string) => Math.abs(Date.parse(day) - Date
 /** Returns the calendar day of a moment. A text already is a day, perhaps not completely typed yet. */
 const dayOf = (moment: Moment) => (typeof moment === 'string' ? moment : calendarDay(moment));
 
-/** The midnight at which the day of a moment begins. */
+/** Returns the midnight at which a day begins, in the company's time zone. By default, that of today. */
 export const startOfDay = (moment: Moment = storeNow()) => companyHour(dayOf(moment), 0);
 
 /** The last millisecond of the day of a moment. */

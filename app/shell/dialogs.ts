@@ -29,7 +29,9 @@ interface Dialog {
 
 /** The queue of open dialogs. Only one is shown at a time, and toasts come last. */
 const questions: Dialog[] = [];
-/** Notices of running work. Questions are shown first, since the work may be waiting for the answer. */
+/**
+ * Dialogs that say that some work is still running. Questions are shown first: that work may be waiting for an answer.
+ */
 const notices: Dialog[] = [];
 
 /** How long a toast stays, in ms. */

@@ -30,7 +30,7 @@ export interface Paper {
   notice?: Text;
   /** Message on a kiosk if the browser blocks the new tab for the document. */
   refused?: Text;
-  /** Maximum width of the document in that tab, in pixels. */
+  /** On a kiosk, the document's maximum width in its tab, in pixels. */
   width?: number;
 }
 

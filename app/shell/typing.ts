@@ -48,7 +48,7 @@ export function selectNumbersOnFocus() {
     target instanceof HTMLInputElement && target.inputMode === 'numeric' && target.select();
   // Capture the click: this has to run before the on-screen keys of a kiosk take the focus.
   document.addEventListener('click', select, { capture: true });
-  // A phone's "next" key moves the focus to the next field without a click, so select its number here.
+  // A phone's "next" key moves the focus to the next field without a click, so select that field's number here.
   const selectAfterNextKey = (event: FocusEvent) =>
     event.relatedTarget instanceof HTMLInputElement &&
     // After a mouse press, the click handler selects the number: Safari drops a selection made before the click.

@@ -18,7 +18,7 @@ import {
 } from '../stores/store-record';
 import { opensWithMasterPin } from './master-pin-record';
 
-/** Opens a store, after asking for its PIN if it has one, and listens to its record. */
+/** Opens a store, and listens to its record. Asks for the store's PIN first, if it has one and `skipPin` is not set. */
 export async function selectLocale(store: string, skipPin = false) {
   completePage();
   clearAllListeners();

@@ -14,7 +14,7 @@ const boxes = () => [...document.querySelectorAll<HTMLInputElement>('.user-loc-c
 export let storesRead: Promise<void> = Promise.resolve();
 let areStoresKnown = false;
 
-/** Reloads the checkboxes. Ticked ones stay ticked, unless loading fails. */
+/** Reloads the checkboxes for the stores that a user may enter. Ticked ones stay ticked, unless loading fails. */
 export function drawStoreBoxes() {
   storesRead = readStores();
 }

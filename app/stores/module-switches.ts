@@ -62,7 +62,7 @@ export const gasHubFields = html`
   </div>
 `;
 
-/** The open store's modules as last read or saved by the configuration screen. */
+/** Which modules of the application the open store uses, as last read or saved by the configuration screen. */
 export const storedModules = perStore<ModuleMap | undefined>(() => undefined);
 
 /** The stores that can supply the open store with gas. Forgotten whenever a configuration is opened. */

@@ -46,8 +46,8 @@ const STARTER_KITS: Record<string, StarterKit> = {
 const checks = (texts: string[]): Checklists[string] => texts.map((text) => ({ text, type: 'standard' }));
 
 /**
- * Adds the kit's equipment to a store, and replaces the checks of opening and closing. Skips equipment whose name is
- * already in use.
+ * Adds the equipment of a starter kit to a store, and replaces the checklists of opening and closing. Skips equipment
+ * whose name is already in use.
  */
 export async function applyKit(store: string, name: string) {
   const { equipment, opening, closing } = STARTER_KITS[name]!;

@@ -88,7 +88,7 @@ export function changedLists(stored: Checklists, change: (checklists: Checklists
   return ofEachPhase(after, (checks, phase) => lists[phase]?.storedAs(checks) ?? checks) as Checklists;
 }
 
-/** Returns the checklists with a machine's new name. */
+/** Returns the checklists after a machine was renamed: checks that ask for its reading get the new name. */
 export const withMachineRenamed = (lists: Checklists, before: string, name: string): Checklists =>
   ofEachPhase(lists, (checks) =>
     checks.map((check) =>

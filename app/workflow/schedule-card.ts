@@ -204,7 +204,7 @@ const typedFields = () =>
     (input) => input.value !== input.defaultValue && input.checkVisibility(),
   );
 
-/** Reads the hours that the card shows for a phase. The returned function merges them into the stored hours. */
+/** Reads a phase's hours from the configuration card. Returns a function that merges them into the stored hours. */
 function hoursOnCard(phase: TimedPhase) {
   const fields = [field(`hour-${phase}-start`), field(`hour-${phase}-end`)] as const;
   const shown = typedHours(phase, fields[0].value, fields[1].value);

@@ -14,7 +14,7 @@ import { matchingWaste, monthFigures } from './figures';
 import { forgetTyped, offerCatalogue, REASON_NAMES } from './waste-form';
 import { followWaste, type ListedWaste, losses, type WasteReason } from './waste-record';
 
-/** The open store's losses, with their number and cost this month. */
+/** The open store's log of wasted goods, with their number and cost this month. */
 export const wasteLog = html`
   <div class="pair">
     <p class="figure"><b id="scarti-kpi-items">0</b> ${label('scarti_kpi_articoli')}</p>

@@ -36,7 +36,9 @@ export interface Waste {
 
 export type ListedWaste = Waste & { id: string };
 
-/** A loss in the group register. One sentence (`azione`) contains its quantity, cost, reason and notes. */
+/**
+ * Wasted goods as recorded in the group register. One sentence (`azione`) contains quantity, cost, reason and notes.
+ */
 export interface WasteRecord extends RegisterRecord {
   type: 'scarti';
   esito: 'NON CONFORME';
@@ -63,7 +65,7 @@ const wasteOf = (store: string): CollectionReference<Waste> =>
 
 export const WASTE_SLOT = 'unsubScartiLogs';
 
-/** The open store's losses. */
+/** The open store's log of wasted goods. */
 export const losses = storeLog<Waste>(WASTE_SLOT);
 
 export const followWaste = (store: string, since: Date) =>

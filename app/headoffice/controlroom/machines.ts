@@ -29,7 +29,7 @@ export function machinesOf(
     if (!locale || String(type).toLowerCase() !== 'temperature') continue;
     const machine = findMachine(macchinario, equipment.get(locale));
     if (machine?.active === false) continue;
-    // A machine that was renamed today is still the same one.
+    // Use the machine's current name: after a change of name, its earlier readings still belong to it.
     const key = JSON.stringify([locale, machine?.name ?? macchinario]);
     const alarm = isAlarmOutcome(reading.esito) ? reading : undefined;
     const state = states.get(key);

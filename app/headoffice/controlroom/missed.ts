@@ -34,8 +34,8 @@ export const undonePhasesOn = (
     }));
 
 /**
- * Checks on the server whether these phases have a record. If one has none and can no longer be done, records it as
- * missed.
+ * Looks these phases up on the server. A phase without a record is recorded as missed if its deadline has passed, on the
+ * device's clock and on the server's, and if the user may record it.
  */
 export async function settleUndone(undone: UndonePhase[]) {
   const found = await readPhaseOutcomes(undone);

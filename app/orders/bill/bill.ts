@@ -63,7 +63,7 @@ export const customerNote = (order?: OpenOrder): Partial<TicketNote> => ({
 
 export const isCoverPaid = ({ covers: { cost, owed } }: Account) => cost > 0 && owed === 0;
 
-/** Company, customer, covers and payments for the printed bill. */
+/** What the printed bill says about the company, the customer, the cover charge and the payments. */
 export function billNote({ sala, company, order, account }: BillData): Partial<TicketNote> {
   const isAsporto = isTakeaway({ sala });
   const { online, cassa, due, surplus, covers, isPaid } = account;

@@ -54,7 +54,8 @@ test('on a served dish, "-" first removes the portions that its "+" button has a
     [served, '+0, +0, -0, -0, -0', '1/1'],
     [served, '-0, +0, +0, -0, -0', '1/1'],
     [paid, '+0, +0, -0, -0', '2/2'],
-    // A tap on the dish in the menu also adds a portion. The "-" button of order line 0 does not remove that portion.
+    // A tap on the dish in the menu also adds a portion. "-" on the served line does not remove that one: it takes back
+    // its own "+", and then removes a served portion.
     [served, 'tap, +0, -0, -0', '1/1 1/2'],
     [served, '+0, tap, -0, -0', '1/1 1/2'],
     // The waiter presses "+", then other buttons, and then "-".
@@ -71,7 +72,8 @@ test('on a served dish, "-" first removes the portions that its "+" button has a
     [served, '+0, +0, note 1, +0, -0', '2/1 1/2 1!/2'],
     [served, '+0, +0, note 1, -0, -0', '2/1'],
     [served, 'tap, course 3 1, +0, course 3 2, -0, -0', '1/1 1/3'],
-    // "-1" has already removed the portion that "+0" added, so the last "-0" removes another one.
+    // The "-" of another line has already removed the portion that "+0" added. So the last "-0" removes a served
+    // portion.
     [served, 'tap, +0, -1, -0', '1/1 1/2'],
     [served, 'tap, note 1, +0, -2, -0', '1/1 1!/2'],
     [served, '+0, -1, -0', '1/1'],

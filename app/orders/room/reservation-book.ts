@@ -144,7 +144,10 @@ function startNewReservation() {
  */
 let automaticDay = '';
 
-/** Derives the day from the time, unless the user chose one. If the dialog stays open overnight, the day moves on. */
+/**
+ * Proposes the reservation's day to match its time, unless the user has chosen a day. If the dialog stays open
+ * overnight, the proposal moves on.
+ */
 function deriveDay() {
   if (!automaticDay || field('reservation-day').value !== automaticDay) return;
   automaticDay = dayOfTime(field('reservation-time').value);

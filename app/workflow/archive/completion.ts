@@ -14,7 +14,7 @@ export type DayRecord = Partial<RegisterRecord> & {
 export const PHASES = ['APERTURA', 'TURNO', 'CHIUSURA'] as const;
 type Phase = (typeof PHASES)[number];
 
-/** The rows of a register record, or `undefined` if it holds no list of them. */
+/** The entries in a phase's record (`dati`), such as answered questions; `undefined` if it has no such list. */
 export const rowsOf = ({ dati }: DayRecord) =>
   asMap(dati) || Array.isArray(dati) ? asRecords<StoredRow>(dati) : undefined;
 

@@ -3,7 +3,7 @@ import { OLDEST_DAY } from '../../register/period';
 import type { RegisterRow } from '../../register/register-record';
 import type { AskedProduct } from '../signing/phase-tasks';
 
-/** The lot and expiry that identify pieces of a product in a recall. */
+/** The lot number and expiry day by which pieces of a product are found in a recall. */
 export interface Lot {
   lotto: string;
   /** Expiry day, YYYY-MM-DD. */

@@ -115,8 +115,9 @@ export function buildOpenPhase(
 }
 
 /**
- * The products to check, with the lots that the user has already typed. If possible, a lot stays with its product when
- * the list has changed. A random sample of products stays once the user has typed a lot.
+ * Returns the products to check, with the lot numbers and expiry dates that the user has already typed. If the list of
+ * products changes, these stay with their product if possible. A random sample of products stays the same once the user
+ * has typed a lot number or a date.
  */
 function productRows(
   asked: AskedProduct[],

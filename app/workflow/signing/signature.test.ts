@@ -13,7 +13,7 @@ const YES = { status: true, note: '' };
 const no = (note: string) => ({ status: false, note });
 const milk = { code: 'M1', name: 'Latte', loc: '', qty: 0, lotto: ' L1 ', scadenza: '2027-01-31' };
 
-/** A phase with two questions, one product, and a machine that is listed twice and has been read. */
+/** A phase with two questions, one product and one machine. The machine is in two lists, and already has a reading. */
 const phase = (answers: Record<string, Answer>, changed: Partial<OpenPhase> = {}): OpenPhase => ({
   store: 'Trattoria',
   phase: 'APERTURA',

@@ -42,8 +42,8 @@ const signedAt = ({ day }: OpenPhase, now: Date) =>
   new Date(Math.min(now.getTime(), companyPeriod(day)[1].getTime()));
 
 /**
- * Whether a record was signed at the given moment. Compares the real time, as signatures after midnight share a
- * timestamp.
+ * Whether a record was signed at exactly this moment. Compares the real time of signing: after midnight, all signatures
+ * for the same day get the same `timestamp`.
  */
 export const isSignedAt = ({ timestamp, firmato_il }: StoredChecklist, moment: Date) =>
   doneAt({ timestamp: timestamp.toMillis(), firmato_il }) === moment.getTime();

@@ -5,8 +5,8 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * For the test of the indexes. A module imported with `?selections` exports functions that return its selections:
- * objects that describe queries.
+ * A Vite plugin for the test of the database indexes. A module imported with `?selections` exports the queries that its
+ * code describes, each as a function that returns it.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',

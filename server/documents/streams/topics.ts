@@ -24,8 +24,8 @@ export interface Topic {
    */
   place: string;
   /**
-   * Returns how changes at this `place` affect the topic's results. Returns a promise if the query may have to run
-   * again.
+   * Returns how changes in the database affect this document or these query results. Returns a promise if the query may
+   * have to run again.
    */
   update(changes: Change[]): Outcome[] | Promise<Outcome[]>;
 }

@@ -6,7 +6,7 @@ import { splitPath } from '../values/names';
 import { sizeOf } from '../values/size';
 import { isHarmless } from './guest-ticket';
 
-/** With this many open orders in a store, guests cannot open more. No store has more tables. */
+/** With this many open orders in a store, guests cannot open more. Hardly any store has more tables. */
 const MAX_ORDERS = 500;
 /**
  * Limit for the printer tickets that guests send to a store, in bytes. After a day, the full amount is available again.
