@@ -119,12 +119,12 @@ const subsystems: readonly Subsystem[] = parts;
 
 type OfferedBy<Part> = Part extends { operations: infer Offered } ? keyof Offered : never;
 
-/** The compiler reports an error here if no subsystem offers one of the `Operations`. */
+/** The compiler reports an error here unless the subsystems offer all `Operations`. */
 const _missing: Record<Exclude<keyof Operations, OfferedBy<(typeof parts)[number]>>, never> = {};
 
 type FilledBy<Part> = Part extends { storeCards: infer Cards } ? keyof Cards : never;
 
-/** The compiler reports an error here if no subsystem fills one of the cards of a store's configuration. */
+/** The compiler reports an error here if a card of a store's configuration gets no content from any subsystem. */
 const _empty: Record<Exclude<StoreCard, FilledBy<(typeof parts)[number]>>, never> = {};
 
 /** Combines the subsystems, and shows the first screen once a user is signed in. */

@@ -24,7 +24,7 @@ export interface Fixtures {
   /** A freshly installed server for this test. */
   server: Server;
   cloudProject: CloudProject | undefined;
-  /** The pages' address. */
+  /** URL of the pages: on the simulated cloud project if `inCloud` is set, otherwise on our own server. */
   address: string;
   /** Reads and writes the database directly, without a page. */
   backstage: Backstage;

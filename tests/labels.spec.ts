@@ -140,7 +140,7 @@ test('a store adds a product, sets its own shelf life, and prints labels from th
   await page.getByRole('button', { name: 'Salva Personalizzazioni Locali' }).click();
   await expect(page.getByText('Personalizzazioni aggiornate!')).toBeVisible();
   await expect(hours).toHaveValue('36');
-  // A colleague shortens the shelf life.
+  // A colleague shortens the product's shelf life after opening.
   await backstage.write(`${STORE}/etichette_attive/BUN-01`, { ore_apertura: 24 });
   await expect(hours).toHaveValue('24');
   await page.getByRole('button', { name: 'Torna alla Stampa' }).click();

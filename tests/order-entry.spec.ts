@@ -789,7 +789,7 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await expect(page.locator('.till-line header b')).toHaveText(['Pasta']);
   await expect(page.locator('#comanda-coperti-numero')).toHaveText('0');
 
-  // The dishes join another order. Its covers stay paid, although the cover charge has changed since.
+  // The dishes join another order. Its cover charge stays paid, although the price per guest has changed since.
   const now = Date.now();
   await backstage.write(`${STORE}/config/comande_prefs`, { costo_coperto: 1 });
   await backstage.write(`${STORE}/comande_attive/due`, {

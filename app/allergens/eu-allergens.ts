@@ -158,7 +158,7 @@ function partIn(language: Language, part: string) {
 /** Replaces the text of an unreadable entry. The entry may name any allergen, so it must not disappear. */
 export const UNREADABLE = '⚠️ ?';
 
-/** Returns the stored entries of a sheet as texts. */
+/** Converts a stored list of an allergen sheet, such as its allergens, to texts. */
 export const entriesFrom = (stored: unknown): string[] =>
   listFrom(stored).map((entry) => entryFrom(entry) ?? UNREADABLE);
 

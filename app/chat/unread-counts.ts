@@ -19,6 +19,8 @@ export function countUnread(
   return counts;
 }
 
-/** Whether a message can count as unread for `reader`. Their own messages and those to another colleague cannot. */
+/**
+ * Whether a message can count as unread for the user `reader`: not if they wrote it, or if it is for another colleague.
+ */
 const concerns = ({ senderEmail, taggedUser }: ChatMessage, reader: string) =>
   senderEmail !== reader && (!taggedUser || taggedUser === TO_ALL || taggedUser === reader);

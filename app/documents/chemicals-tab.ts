@@ -151,7 +151,7 @@ const followCatalogue = (store: string, take: (products: ListedChemical[]) => vo
     readFailed,
   );
 
-/** Shows the store's own catalogue. */
+/** Shows the chemicals in the store's own catalogue. */
 export const renderSDSCatalog = (store: string, mayEdit: boolean) =>
   followCatalogue(store, (products) => {
     const row = (product: ListedChemical) => renderSDSLine(product.id, product, mayEdit, true, false);

@@ -123,7 +123,7 @@ function followStocks(store: GasStore) {
     return followStock('unsubGasLocal', store.name, (stock) => {
       LOCAL_GAS_STOCK.value = stock;
     });
-  // The stocks of this store and of its hub arrive separately. Until a stock has arrived, show its previous data.
+  // The gas stocks of this store and of its hub load separately. Until one has loaded, keep showing its previous data.
   let [own, serving]: Stock[] = [LOCAL_GAS_STOCK.value, LOCAL_GAS_STOCK.value];
   const merge = () => {
     LOCAL_GAS_STOCK.value = visibleStock(own!, serving!);

@@ -54,7 +54,7 @@ export const inOrder = <T>(map: Record<string, T>): [name: string, T][] =>
 
 // Cylinders
 
-/** Stands for an empty cylinder that was only counted, without its details. */
+/** An empty cylinder without details: older stocks contain only the number of empty cylinders. */
 export const UNKNOWN_EMPTY: EmptyCylinder = { lotto: 'N/D', locale_origine: 'Storico', data_consegna: null };
 
 /** Returns the empty cylinders of a gas. If only their number is known, the list contains `unknown` for each. */

@@ -45,7 +45,7 @@ export function storeLog<T extends { timestamp: number }>(slot: string) {
         const past = [['timestamp', '<', since]] as unknown as Selection<T>['where'];
         const rows = await readMany({ from, where: past });
         if (mine !== stopOf(slot)) return;
-        // Without a network, an empty result only means that the cache has none.
+        // Without a network, an empty result does not mean that there are no older entries: the cache may lack them.
         if (!rows.length && !navigator.onLine) throw new NoAnswer('nothing changed');
         older = rows
           .map(({ id, data }) => ({ ...data, id }))

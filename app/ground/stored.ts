@@ -134,7 +134,7 @@ export function asPieces(stored: unknown): number | undefined {
   return number === undefined || number > MAX_COUNT ? undefined : Math.max(0, Math.trunc(number));
 }
 
-/** Epoch ms: `undefined` outside the range of a `Date`. */
+/** A time in epoch ms; `undefined` if it cannot be read, or is outside the range of a `Date`. */
 export const asMoment = (stored: unknown): number | undefined =>
   Number.isFinite(new Date(asNumber(stored) ?? Number.NaN).getTime()) ? asNumber(stored) : undefined;
 
@@ -193,8 +193,8 @@ export function asRecords<T extends object>(stored: unknown): T[] {
 export class Unreadable extends Error {}
 
 /**
- * Key of the function that converts an entry back for storing. As a symbol, it is copied with the entry, but never
- * stored.
+ * Under this key, a list entry holds the function that converts it back for storing. As a symbol, the key is copied
+ * with the entry, but never stored.
  */
 const AS_STORED = Symbol('as it is stored');
 

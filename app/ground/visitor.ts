@@ -15,7 +15,7 @@ import { inTime, NoAnswer } from './timeouts';
  */
 const MAX_ATTEMPTS = 15;
 
-/** How long a guest waits for the answer to an order, in ms. */
+/** How long a guest's page waits for the answer to an order or to a request to pay online, in ms. */
 const TIMEOUT = 20_000;
 
 let count = 0;

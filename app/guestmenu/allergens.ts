@@ -62,7 +62,7 @@ export function entryOf(sheet: Record<string, unknown>): SheetEntry {
   };
 }
 
-/** IDs of the sheets of a dish's ingredients. */
+/** IDs of the allergen sheets of a dish's ingredients. */
 export const partsOf = (sheet: Record<string, unknown> | undefined) =>
   asRecords<{ id: unknown }>(sheet?.componenti_ricetta).flatMap(({ id }) => asLine(id) || []);
 

@@ -18,7 +18,7 @@ import { canOrder } from './offer';
 import { ownCheckouts } from './own-checkouts';
 import { page } from './state';
 
-/** The covers of the table's order or, if it has none yet, those that the guest entered. */
+/** The number of guests in the table's order or, if it has none yet, the number that the guest entered. */
 export const tableCovers = () =>
   page.COMANDA_TAVOLO_ESISTENTE ? page.COMANDA_TAVOLO_ESISTENTE.coperti || 1 : page.COPERTI_TAVOLO;
 

@@ -126,7 +126,7 @@ test('the seats of a formula are only sold when one of its dishes is ordered', (
   expect(send([line('pizza')], { formula_ayce: others }).fields.formula_ayce).toEqual(others);
 });
 
-test("a formula's next round opens once the last is picked up or, in automatic mode, ready", () => {
+test("a formula's next round opens when the previous one is ready, but only in automatic mode", () => {
   const first = send([nigiri], undefined, { seats: { Sushi: 1 } }).fields;
   const ready = { ...first, uscite_smarcate: { speciale_1: [1] } };
   const order = (stored: object, metodo: 'manuale' | 'automatico') => () =>

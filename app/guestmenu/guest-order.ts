@@ -35,7 +35,7 @@ export interface GuestSending extends Pick<Order, 'sala' | 'tavolo'> {
 /** Maps the course numbers in the guest's cart to those in the table's order. */
 type Courses = ReadonlyMap<number, number>;
 
-/** The order's fields after sending, and what was added. */
+/** How a guest's new dishes change the table's order. */
 export interface GuestOrder {
   fields: Partial<Order>;
   /** The new lines, in the courses in which they will be served. */

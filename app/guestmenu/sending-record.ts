@@ -100,7 +100,7 @@ export function sendGuestOrder(settings: Settings, sending: GuestSending, attemp
     if (later.length) guestOrder({ ...sending, cart: [...cart, ...later], later: [] }, menu, now, open?.data);
     const { fields, added, courses, covers, seats } = guestOrder(sending, menu, now, open?.data);
 
-    // Subtract line by line: if the stock is too small, the error says how many portions are left for that line.
+    // Subtract the portions line by line: if the stock is too small, the error names the portions left for that line.
     const before = asList(stored) as Category[];
     const sellAll = (lines: OrderLine[], menu: Category[]) =>
       lines.reduce((left, { id, qty }) => sell(left, new Map([[id, qty]])), menu);

@@ -68,7 +68,7 @@ let refreshedAt = performance.now();
 /** IDs that were already looked up, even if they have no allergen sheet. */
 const knownSheets = new Set<string>();
 
-/** IDs of the sheets of a menu's dishes, extras and options. */
+/** IDs of the allergen sheets of all dishes, extras and options on a menu. */
 function sheetsIn(menu: Category[]) {
   const names = new Set<string>();
   JSON.stringify(menu, (field, value) => {

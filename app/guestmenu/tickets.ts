@@ -36,7 +36,10 @@ interface PlacedTicket {
   ticket: QueuedTicket;
 }
 
-/** The tickets for the dishes that a guest has just sent: one for each station, and a copy for the table. */
+/**
+ * The tickets for a guest's order: the new dishes for each station with a printer, and a list of the table's dishes. If
+ * the order is sent in parts, only the last part prints this list.
+ */
 export function ticketsOf(sent: Sent, printers: Printer[], menu: Category[]): PlacedTicket[] {
   const byStation = grouped(sent.added, (line) => storedStationOf(menu, line.id, line));
   const queued = (

@@ -16,7 +16,7 @@ export interface AllergenPrintJob {
   tracceStr: string;
   statiLavorazione: string[];
   lottoStr: string;
-  /** Empty if the product has no known shelf life after cooking. */
+  /** When the cooked product expires. Empty if its shelf life after cooking is unknown. */
   scadenzaStr: string;
   dataStampa: string;
   operatore: string;

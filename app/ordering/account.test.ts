@@ -256,7 +256,7 @@ class Evening {
     const before = this.order?.coperti ?? 0;
     this.sendsFromTill(opened, cart, coperti, formulas, covers);
     if (this.order!.coperti < before) this.mayBeTooMuch = true;
-    // If the server's answer is lost, the dialog stays open, and later sends further changes.
+    // Simulates a lost answer of the server: the order dialog stays open, and later sends further changes.
     if (!this.random.below(4)) this.dialogs.push({ order: this.order, opened: cart, cart, covers: coperti });
   }
 

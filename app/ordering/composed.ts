@@ -9,7 +9,7 @@ export interface Option {
 }
 
 export interface ChoiceGroup {
-  /** Choices refer to their group by its name. */
+  /** The group's name. The choices in an order refer to their group by this name. */
   nome: string;
   /** How many options of this group a guest may choose. 0 means no limit. */
   max_scelte: number;

@@ -66,7 +66,7 @@ const asBegunFormula = (category: Category): Category => ({
   ...(!isSpecial(category.partita) && { goesOn: true }),
 });
 
-/** The formulas at a table. Chosen seats are limited to its covers, but seats already sent are never removed. */
+/** The formulas at a table. New seats are limited to the number of guests, but seats already sent are never removed. */
 export function formulasAt({
   menu: offered,
   order,
@@ -202,7 +202,7 @@ export const mostSeats = (
   atLeast = formula.postiDb,
 ) => Math.max(atLeast, covers - seatsOf(formulas) + formula.postiEffettivi);
 
-/** Covers that have no seat in a formula. */
+/** The number of guests at a table who have no seat in a formula. */
 export const freeCovers = (formulas: FormulaState[], covers: number) =>
   Math.max(0, covers - seatsOf(formulas));
 

@@ -21,7 +21,7 @@ import {
 /** Takeaway and delivery orders have this value in `sala`, the field for the dining room. */
 export const TAKEAWAY = 'ASPORTO';
 
-/** A supplement for a dish, on offer or chosen. */
+/** An extra or a choice for a dish, as the menu offers it or as a guest has ordered it. */
 export interface Extra {
   id_catalogo: string;
   nome: string;

@@ -27,7 +27,7 @@ const dish = (id: string, qty: number, more: Partial<OrderLine> = {}): OrderLine
   ...more,
 });
 
-/** Reads order lines. `1 pasta/2`: in course 2, `1 pasta!`: ready, `1 pasta€`: paid. */
+/** Creates order lines from a short text. `1 pasta/2`: in course 2, `1 pasta!`: ready, `1 pasta€`: paid. */
 const lines = (written: string) =>
   written.split(', ').flatMap((line) => {
     const [, qty, id, course, mark] = /^(\d+) (\w+)(?:\/(\d+))?([!€]?)$/.exec(line) ?? [];

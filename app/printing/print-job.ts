@@ -17,7 +17,7 @@ export interface PrintJob {
     note: string;
   };
   items: TicketItem[];
-  /** Total of the bill, including the covers. */
+  /** Total of the bill in euros, including the cover charge. */
   totaleGenerale?: string;
 }
 

@@ -3,7 +3,7 @@ import { db } from '../ground/database';
 import { asText, settled } from '../ground/stored';
 import { mergeOnServer } from '../ground/writing';
 
-/** What the platform technician sends to all signed-in users. */
+/** The message and the reload request that the platform technician sends to all signed-in users. */
 interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;

@@ -243,7 +243,7 @@ function removeDialog(dialog: Dialog) {
   if (shownDialog !== dialog) return;
   hide();
   if (questions.length) showNext();
-  // Wait before the next notice: the work that asked the question may end now, and its notice would only flash up.
+  // Wait before a notice of running work appears again: if the work ends with this answer, it would only flash up.
   else setTimeout(showNext);
 }
 

@@ -13,7 +13,9 @@ export interface Sheet {
   content: TemplateResult;
   /** What the × does, if it has to do more than close the dialog. */
   close?: () => void;
-  /** Whether the dialog can save only with a network. If missing, the setting of the screen below applies. */
+  /**
+   * Whether this dialog can save only with a network. If missing, the setting of the screen or dialog below it applies.
+   */
   needsServer?: boolean;
 }
 

@@ -13,7 +13,7 @@ interface Picture {
   /** The account to which the picture belongs: no other user sees it. */
   account: string;
   card: string;
-  /** Which buttons the role of the account lacks. */
+  /** For each button that depends on the user's role: whether it is hidden. */
   hidden: [id: string, isHidden: boolean][];
   language: string;
   texts: [key: string, text: string][];

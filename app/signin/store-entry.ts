@@ -25,7 +25,7 @@ export async function selectLocale(store: string, skipPin = false) {
   const mine = stay;
   try {
     const record = (await readSoon(storeRecord(store))).data();
-    // The user may have opened another store, or the menu, meanwhile.
+    // The user may have opened another store meanwhile, or returned to the main menu.
     if (mine !== stay) return;
     if (!record) {
       await showCustomAlert(text('js_err_locale_non_trovato'), text('js_errore'), '❌');

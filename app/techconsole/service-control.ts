@@ -63,7 +63,7 @@ interface Change {
   /** Texts of the button while saving, and briefly afterwards. */
   says?: string;
   done: string;
-  /** First part of the error message. The reason follows. */
+  /** Start of the error message if saving fails. The reason is added to it. */
   failed: string;
   write: () => Promise<void>;
 }

@@ -14,7 +14,7 @@ export interface StoredChecklist {
   is_daily_mode: boolean;
   /** The answers by question text. The note says why the answer is no. */
   checklist: Record<string, { status: boolean; note: string }>;
-  /** All that was checked, as readable lines. */
+  /** What was checked and with which result, as texts such as "✅ Luci". */
   controlli_eseguiti: string[];
   note: string;
   timestamp: Timestamp;

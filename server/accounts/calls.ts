@@ -141,7 +141,8 @@ export function accountCalls(
   /** The account whose token came with the call. */
   async function owner(input: Input) {
     const caller = await sessions.identify(text(input.idToken)).catch((error: unknown) => {
-      // Do not answer TOKEN_EXPIRED here: the package would sign the user out, though the session may still be valid.
+      // The token has expired, but the session may still be valid. If the answer were TOKEN_EXPIRED, the package would
+      // sign the user out.
       if (error instanceof TokenIsOver) throw new Refusal('INVALID_ARGUMENT', 'INVALID_ID_TOKEN');
       throw error instanceof Refusal ? new Refusal('INVALID_ARGUMENT', 'TOKEN_EXPIRED') : error;
     });

@@ -6,7 +6,10 @@ import type { CallableFunction } from './functions';
 /** How many photos of one account the server accepts at once, to read the numbers in them: enough for staff. */
 const MAX_PENDING = 5;
 
-/** Reads the display on a photo (a JPEG file as base64). Returns a number only if it is certain. */
+/**
+ * Reads the number on a photo of a display, such as a thermometer's. The photo is a JPEG file as base64. Returns a
+ * number only if it is certain.
+ */
 export function analyzeImage(readPhoto: ReadPhoto): CallableFunction {
   const inTurn = oneAtATime(MAX_PENDING, () => new Refusal('RESOURCE_EXHAUSTED', 'Too many photos at once.'));
   return async (data, caller) => {

@@ -759,8 +759,8 @@ describe('guests can order and read orders without an account, within strict lim
       name: judge(null, 'create', `${at}/tavoli_aperti/a`, {}, { comanda: text('open') }),
     };
     expect(Object.entries(steps).flatMap(([step, { allowed }]) => (allowed ? [step] : []))).toEqual(expected);
-    // For each of these writes, the access rules read at most one document. Only the write `name`, which links the
-    // table to its order, may need two.
+    // For each of these writes, the access rules read at most one document, or two for `name`: the write that links the
+    // table to its order.
     const { name: named, ...others } = steps;
     expect([named, ...Object.values(others)].every(({ reads }, place) => reads <= (place ? 1 : 2))).toBe(
       true,

@@ -12,7 +12,7 @@ export interface Picture {
 
 /** A possible number on the photo, and the height of its digits. */
 interface Reading {
-  /** The number as text, or null if it is unclear. */
+  /** The number that was read, as text; `null` if it is unclear. */
   number: string | null;
   /** The characters before the number may be a minus sign or another digit. */
   isDoubtful: boolean;

@@ -93,7 +93,7 @@ export async function upload(address: string, token: string, path: string, conte
   });
 }
 
-/** Stores a file like a page that sends a large one. */
+/** Uploads a file in several requests, as a page does with a large file. */
 export async function uploadInChunks(address: string, token: string, path: string, content: string) {
   const begun = await ask(`${fileAddress(address)}?name=${encodeURIComponent(path)}`, {
     method: 'POST',

@@ -36,7 +36,7 @@ export function trackRepeatedTasks() {
   });
 }
 
-/** Skips `time` (ms) in a page, and sets the page's clock to `moment`. */
+/** Runs a page's repeated tasks that become due within `time` (ms), and sets the page's clock to `moment`. */
 export async function passTime(page: Page, time: number, moment: number) {
   await page.clock.setFixedTime(moment);
   await page.evaluate((time) => (globalThis as unknown as { hours: Hours }).hours.pass(time), time);

@@ -19,7 +19,7 @@ export interface ClosedBook {
   book: LinenBook;
 }
 
-/** Increase this when the computation changes: stocks saved before are then ignored. */
+/** Version of the stock computation. Increase it when the computation changes: older saved stocks are then ignored. */
 const RULES_VERSION = 2;
 
 /** All users share these saved stocks, since computing them takes the records of years. */

@@ -28,7 +28,8 @@ const placeOf = (names: string[], { name, position }: Pressed) =>
   names[position] === name ? position : names.indexOf(name);
 
 export function withRoom(rooms: Room[], nome: string, tables: number): Room[] {
-  // Orders in a dining room named like `TAKEAWAY` would have no cover charge, and their tables could not be freed.
+  // No dining room may be named like `TAKEAWAY`: its orders would have no cover charge, and its tables could not be
+  // freed.
   rejectDuplicate(nome, [TAKEAWAY, ...rooms.map((room) => room.nome)]);
   return [...rooms, { nome, tavoli: numbered(tables) }];
 }

@@ -78,8 +78,8 @@ export const readExposure = async (store: string, id: string) =>
 export const addExposure = (exposure: Exposure) => setNew(doc(exposuresOf(exposure.locale)), exposure);
 
 /**
- * Saves a withdrawal in the store's records and in the company register, both or none. Both have the same ID, so that a
- * product never gets two register records.
+ * Records that a product was taken off the buffet, in the store's records and in the company register, both or none.
+ * Both have the same ID, so that a product never gets two register records.
  */
 export function addWithdrawal(id: string, exposure: Exposure, withdrawal: Withdrawal) {
   const batch = newBatch();

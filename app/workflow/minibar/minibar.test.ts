@@ -25,7 +25,7 @@ const fridge = (inventory: Inventory, bill: Bill = {}) => ({ inventory, bill });
 
 /** Signs a minibar check. `known` are the pieces that the user saw, `stored` those that the record holds now. */
 function signMinibar(known: Inventory, taken: string[], added: string[], stored = known, bill: Bill = {}) {
-  // If the caller leaves out `stored`, nobody else has signed since the user looked: the user knows the current bill.
+  // If `stored` is left out, the minibar has not changed since the user opened it: the user has also seen `bill`.
   const before = fridge(known, stored === known ? bill : {});
   const now = fridge(stored, bill);
   const minibar = minibarOf([water], known);

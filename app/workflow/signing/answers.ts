@@ -13,7 +13,7 @@ export const handleChecklistClick = (question: string, status: boolean) =>
 
 export const giveReason = (question: string, note: string) => answer(question, { status: false, note });
 
-/** Stores the typed lot or expiry of a product. */
+/** Stores the batch number or expiry date that the user has typed for a product. */
 export function enterLot(row: number, typed: Partial<ProductRow>) {
   const products = openPhase.value?.products ?? [];
   changeOpenPhase({ products: products.with(row, { ...products[row]!, ...typed }) });

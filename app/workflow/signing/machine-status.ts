@@ -76,7 +76,7 @@ export function machineStatuses(
       is_iot: reading.is_iot === true,
     } satisfies MachineStatus,
   }));
-  // Readings saved just now may not be in the query yet.
+  // Add the readings that this page has just saved: the query's result may not contain them yet.
   const saved = Object.entries(justMeasured).map(([name, { at, ...status }]) => ({
     name,
     at,

@@ -47,7 +47,7 @@ export function shapeOf(query: Query): QueryShape {
   return { path: query.path, group: query.group, equal, contains, limit: query.limit };
 }
 
-/** The comparisons that every result passes. Those within an "or" are left out. */
+/** Returns the filters that every result has to match. Those within an "or" are left out. */
 export function requiredFilters(filter: Filter | undefined): FieldFilter[] {
   if (!filter || 'any' in filter) return [];
   return 'all' in filter ? filter.all.flatMap(requiredFilters) : [filter];

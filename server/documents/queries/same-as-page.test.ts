@@ -11,8 +11,8 @@ import { timeText } from '../values/times';
 import { wireText } from '../values/wire';
 import { parseQuery } from './parse-query';
 
-// A page also runs its queries on its own cache. If the server disagreed, results would flicker. So the client package
-// runs each query here on its cache, and on this server.
+// Pages run queries on their own cache as well as on the server. If the results differed, lists would flicker. So these
+// tests run the same queries on the client package's cache and on our server, and compare the results.
 
 /** The functions that the package's full version (`page`) and its small one without a cache (`bulk`) have in common. */
 type Sdk = typeof bulk;

@@ -9,7 +9,7 @@ import { pathOf } from './names';
  */
 export type Key = Buffer;
 
-/** The first byte of a key, which orders values of different types. */
+/** The first byte of a sort key. It stands for the value's type, and so decides the order of different types. */
 const TYPE = {
   null: 1,
   boolean: 2,
@@ -23,7 +23,7 @@ const TYPE = {
   map: 10,
 } as const;
 
-/** The byte that ends a path, an array or a map in a key. It sorts before everything that could follow there. */
+/** The byte that ends a path, an array or a map in a sort key. It sorts before everything that could follow there. */
 const END = Buffer.of(0);
 
 export function keyOf(value: Value): Key {

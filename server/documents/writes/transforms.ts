@@ -68,8 +68,8 @@ function list(
 }
 
 /**
- * Returns the larger number or, if `direction` is -1, the smaller one. If both are equal, returns the present one. If
- * either is NaN, returns NaN.
+ * Returns the larger number or, if `direction` is -1, the smaller one. If both are equal, returns `present`. If either
+ * is NaN, returns NaN.
  */
 function furthest(present: Value, given: Value, direction: 1 | -1): Value {
   if (Number.isNaN(numberIn(present)) || Number.isNaN(numberIn(given))) return { doubleValue: 'NaN' };
