@@ -1,7 +1,7 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The browser for the tests. `chromium-headless-shell` comes first, since it needs less computing time. */
+/** The browser for tests and icons. `chromium-headless-shell` comes first, since it needs less computing time. */
 export const findBrowser = () =>
   process.env.CHROMIUM ??
   findProgram('chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome');

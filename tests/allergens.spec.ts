@@ -383,7 +383,7 @@ test("on a slow network, an open recipe shows its ingredients' allergens as soon
   letGo();
   await expect(sheet).toContainText(/presenti negli ingredienti:\s*🥛 Latte/);
   await expect(sheet).not.toContainText('non sono ancora arrivate');
-  // The supplier's file can be opened, although the store has no sheet for pesto itself.
+  // The dish's sheet links to the supplier's file about pesto, although the store has no allergen sheet for pesto.
   await expect(sheet).toContainText(/c’è solo il file .*Pesto/);
   await expect(sheet.locator('.alg-parts a')).toHaveAttribute('href', file);
 });

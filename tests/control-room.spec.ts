@@ -142,7 +142,7 @@ test('the control room shows all figures, and leads from an alarm to its photo',
   await expect(page.locator('#park-kpi-active')).toHaveText('2 / 2');
   await expect(page.locator('#park-olio-allarmi')).toHaveText('2 Allarmi');
   await expect(page.locator('#park-laundry-sporco')).toHaveText('15');
-  // Another device uses the totals saved by this one.
+  // This page saves the linen totals, and another device uses them.
   await expect.poll(() => backstage.read('sys_config/giacenze_lavanderia')).toMatchObject({ regole: 2 });
   const other = await openOffice('VISTA GENERALE');
   await expect(other.locator('#park-laundry-sporco')).toHaveText('15');
@@ -497,7 +497,7 @@ test('a record deleted just after it was read disappears from the control room',
   const page = await openOffice('VISTA GENERALE');
   const active = page.locator('#park-kpi-active');
   await expect(active).toHaveText('1 / 1');
-  // So far, only the listener of the waste figures would notice that this waste record is deleted.
+  // At this moment, only the listener for the waste figures would notice that this waste record is deleted.
   await expect(page.locator('#park-kpi-scarti-items')).toBeVisible();
   await page.waitForTimeout(500);
   await backstage.remove('registri_haccp/1');

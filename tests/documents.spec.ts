@@ -333,7 +333,7 @@ test('installed on an iPad, the application shares files instead of downloading 
   await page.locator('#btn-save-pest-map').click();
   const link = page.getByRole('link', { name: 'VEDI MAPPA' });
   await link.waitFor();
-  // On a slow network, the user opens the link twice.
+  // The trap map loads slowly, so the user opens its link a second time.
   const letGo = await holdRequests(page, /mappa\.pdf/);
   await link.click();
   await expect(link).toHaveCSS('opacity', '0.6');

@@ -55,7 +55,7 @@ export default async function prepareInstallation() {
 
 let sessions: Record<string, Session> | undefined;
 
-/** The sign-in of one of the `PEOPLE`. */
+/** Returns the stored session of a test user, one of the `PEOPLE`. */
 const sessionOf = (email: string) => {
   sessions ??= JSON.parse(readFileSync(SESSIONS, 'utf8')) as Record<string, Session>;
   return sessions[email];

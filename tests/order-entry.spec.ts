@@ -88,7 +88,8 @@ test('an order keeps the changes that waiters, a guest and the kitchen make at t
   const course = (dish: string, number: string) =>
     line(anna, dish).getByRole('button', { name: number, exact: true });
   await touch('Tagliata');
-  // The second tap of a double tap hits the next dish, which must stay in its course.
+  // The first tap moves the steak to another course. The second tap of the same double tap then hits the next dish,
+  // whose course must not change.
   await course('Tagliata', '2').dblclick();
   await expect(course('Tiramisù', '1')).toHaveAttribute('aria-pressed', 'true');
   await touch('Tiramisù');
@@ -707,7 +708,7 @@ test('unsent dishes survive updates from the kitchen, and kitchen tickets show l
   await expect(dialogText(page)).toContainText('Hai chiamato la Portata 3');
   await pressDialogButton(page);
   expect(await stored()).toMatchObject({ ultima_chiamata: 'uscita_3' });
-  // The message about the called course can appear before its ticket is queued.
+  // The message about the called course can appear before the kitchen's ticket is in the print queue.
   await expect.poll(() => backstage.list(`${STORE}/spooler_stampe`)).toHaveLength(4);
   const tickets = (await backstage.list(`${STORE}/spooler_stampe`))
     .sort((one, other) => Number(one.timestamp) - Number(other.timestamp))

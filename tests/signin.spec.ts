@@ -201,7 +201,7 @@ test('a returning user sees their first screen before the application has loaded
   let letGo = await startSlowly(page);
   await pressBar();
   await expect(page.locator('#mode-dashboard')).toBeHidden();
-  // The group with the pressed store stays open, although the office has added another store to the group.
+  // The group of the clicked store stays unfolded, although the head office has added another store to this group.
   await backstage.write('anagrafica_locali/Forno', { type: 'fisso' });
   letGo();
   await expect(page.locator('#topbar-locale-title')).toHaveText('🏢 Bar <b>');

@@ -114,7 +114,10 @@ test('a manager creates a user, edits and revokes the rights, and creates the us
   expect(await backstage.read('ruoli_utenti/cook@example.com')).toMatchObject({ uid: created!.uid });
 });
 
-test('editing a user on a slow network keeps all their stores', async ({ backstage, openOffice }) => {
+test('the form for a user shows an assigned store that was just added, even on a slow network', async ({
+  backstage,
+  openOffice,
+}) => {
   const manager = await openUsers(backstage, openOffice);
   await manager.waitForFunction(() => (globalThis as { CURRENT_LOCALE?: string }).CURRENT_LOCALE);
   await backstage.hire('cook@example.com', { role: 'utente', locali_assegnati: ['New Bar'] });

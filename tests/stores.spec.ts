@@ -21,8 +21,8 @@ test('a new store of each type has its configuration and can be entered; each na
   backstage,
   openOffice,
 }) => {
-  // The database still has records under the name AB123CD: some from an interrupted copy, others from a store deleted
-  // long ago.
+  // AB123CD is the number plate of a new vehicle. The database still has records under this name: some from an
+  // interrupted copy of a store, others from a store deleted long ago.
   const copies = ['clonazione/in_corso', 'config/prodotti', 'allergeni_attivi/tiramisu', 'registrazioni/1'];
   for (const path of [...copies, ...Array.from({ length: 25 }, (_, machine) => `macchinari/${machine}`)])
     await backstage.write(`anagrafica_locali/AB123CD/${path}`, { name: 'Frigo' });

@@ -29,7 +29,7 @@ export async function printSingleAllergene(id: string) {
     // Load all sheets first: some allergens may only be declared in the sheets of the ingredients.
     await sheets.follow().catch(console.warn);
     const pdf = await newPdf();
-    // Read this sheet last, so that the document also contains changes that arrive while the PDF library loads.
+    // Read the sheet to print only now: it may have changed while the PDF library was loading.
     const sheet = await sheetOf(id);
     if (!sheet) throw new Error(text('js_scheda_non_trovata'));
     if (!sheet.is_digital) return showCustomAlert(text('js_pdf_est_info_stampa'), text('js_info'));

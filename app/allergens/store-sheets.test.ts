@@ -49,7 +49,7 @@ test.each<[boolean, Partial<StoreSheet>, Partial<SheetFilters>]>([
   [true, { allergeni_list: ['🌰 Tree Nuts'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['🫘 Lupin'] }, { dangers: ['lupini'] }],
   [true, { allergeni_list: ['🌾 Gluten, 🥛 Milk'] }, { dangers: ['latte'] }],
-  // The user has typed the allergen: "Noci" (walnuts) are nuts, "Gamberi" (shrimps) are crustaceans
+  // Allergens that a user has typed are found, too: "Noci" (walnuts) are nuts, "Gamberi" (shrimps) are crustaceans
   [true, { allergeni_list: ['Noci'] }, { dangers: ['guscio'] }],
   [true, { allergeni_list: ['Gamberi'] }, { dangers: ['crostacei'] }],
 ])('%s: sheet %o matches filters %o', (found, fields, wanted) =>

@@ -6,7 +6,7 @@ export const COMPANY_CHANNEL = 'global_azienda';
 export interface Channel {
   id: string;
   icon: string;
-  /** The channel's name where the chat lists the user's current store. */
+  /** The channel's name in the list of the store where the user works. */
   name: TextKey;
   /** The channel's name in the list of other stores, which office users see. It is often shorter than `name`. */
   short: TextKey;

@@ -12,8 +12,8 @@ const keyOf = (place: Place, channel: string) => {
 };
 
 /**
- * Returns when the user last read a channel, in epoch ms, or 0. Ignores a time in the future, which a wrong clock has
- * set: all messages until then would count as read.
+ * Returns when the user last read a channel on this device, in epoch ms, or 0. Ignores a time in the future, which a
+ * wrong clock has set: all messages until then would count as read.
  */
 export function readUntil(place: Place, channel: string) {
   const mark = Number.parseInt(localStorage.getItem(keyOf(place, channel)) ?? '', 10) || 0;

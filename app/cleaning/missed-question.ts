@@ -197,7 +197,7 @@ function restartForNewDay() {
 const MINUTE = 60_000;
 
 /**
- * Keeps an open board up to date as tasks become due. When a new day has begun, asks about tasks missed the day before.
+ * Updates the open list of cleaning tasks as they become due. On a new day, asks about the tasks missed the day before.
  */
 export const keepBoardCurrent = () =>
   keepFresh(

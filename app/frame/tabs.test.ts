@@ -81,7 +81,7 @@ describe('the user’s role, workspace and store decide which sidebar entries ar
     expect(names.sort().join(' ')).toBe(expected);
   });
 
-  it("a till's reduced view appears while users work in the store, not while they manage it", () => {
+  it('a user counts as working at a till only inside the store, and not while managing it', () => {
     expect(isTillOnly({ ...store, modules: till })).toBe(true);
     expect(isTillOnly({ ...store, modules: till, mode: 'FULL' })).toBe(false);
     expect(isTillOnly({ ...store, modules: till, inStore: false })).toBe(false);

@@ -17,7 +17,7 @@ export function heldText(cylinder: Cylinder, now = +storeNow()) {
 
 export const daysText = (days: number) => spoken(`${days} gg`, days === 1 ? '1 day' : `${days} days`);
 
-/** Labels for a cylinder's lot and serial number, in the user's language. */
+/** Short captions for the lot number and the serial number of a gas cylinder, in the user's language. */
 export const lot = () => spoken('Lot', 'Batch');
 export const serial = () => spoken('Mat', 'S/N');
 

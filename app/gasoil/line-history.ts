@@ -58,7 +58,8 @@ interface OperationFilter {
 }
 
 /**
- * Whether an operation matches the filters. The typed text may be part of the dispensing point's name, or of the lot.
+ * Whether an operation matches the filters. The typed text may be part of the dispensing point's name, or of the
+ * cylinder's lot number.
  */
 const matches = (operation: LineOperation, { from, to, gas, words }: OperationFilter) =>
   isBetween(operation.timestamp, from, to) &&

@@ -40,7 +40,7 @@ export function manageNames({ list, slot, id, sign, placeholder, none, exists, q
     </li>
   `;
 
-  /** Listens to this list of names in the store whose settings are open. */
+  /** Listens to the names stored for the store whose settings are open, and shows them. */
   function load() {
     const store = openStore();
     if (!store) return;

@@ -8,7 +8,8 @@ import { saveFromDialog } from './save-from-dialog';
 import { emptiesOf } from './stock';
 
 /**
- * Returns all empty cylinders of a gas to a supplier. The receipt says for how many days the store had each of them.
+ * Returns all empty cylinders of a gas to a supplier. The receipt says for how many days the store had each of them, if
+ * this is known.
  */
 export async function resoGasVuoti(gas: string) {
   const store = gasStore.value;

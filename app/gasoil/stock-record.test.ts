@@ -257,7 +257,7 @@ test('after 500 random steps of four users, no full gas cylinder is lost or coun
       if (cylinder) await replaceCylinder(bar, { gas: GAS, cylinder, point, leavesEmpty: true });
     } else if (kind < 0.9) {
       const live = (await records('Bar', 'gas_sostituzioni')).filter(({ stato }) => !stato);
-      // Two users may cancel the same replacement of a cylinder.
+      // Several users may try to cancel the same replacement of a cylinder.
       if (live[0]) await cancelOperation(bar, live[0].id, 'Errore');
     } else {
       const empties = emptiesOf((await stockIn('Deposito'))?.[GAS] ?? {});

@@ -46,7 +46,8 @@ const DOUBLE_TAP_TIME = 500;
 let lastPressedAt = Number.NEGATIVE_INFINITY;
 
 /**
- * Adds the typed product to the delivery. Ignores the second tap of a double tap, unless a temperature or lot is typed.
+ * Adds the typed product to the delivery. Ignores a double tap's second tap, unless a temperature or lot number is
+ * typed.
  */
 export function addPressed({ timeStamp }: Event) {
   const isSecondTap = timeStamp - lastPressedAt < DOUBLE_TAP_TIME;
@@ -96,7 +97,7 @@ const isLimitCurrent = ({ typeName, limitRef, isNoTemp }: ReceiptLine) =>
       (name || text('js_sconosciuto')) === typeName && Object.is(max, limitRef) && noTemp === isNoTemp,
   );
 
-/** Empties the cart if one of its products was checked against a limit that is no longer set. */
+/** Removes all entered products if one was checked against a temperature limit that has changed since. */
 export function dropOutdatedCart() {
   if (!CART_ITEMS.value.every(isLimitCurrent)) emptyCart();
 }

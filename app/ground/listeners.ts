@@ -21,8 +21,8 @@ export function release(slot: string) {
 }
 
 /**
- * Reserves a slot for a listener that starts later. The slot stays reserved as long as `stopOf` returns the same
- * function as this call.
+ * Reserves the name `slot` for a listener that starts later. The name stays reserved as long as `stopOf` returns the
+ * same function as this call.
  */
 export function hold(slot: string): (() => void) | null {
   release(slot);

@@ -65,7 +65,7 @@ export function typedBulk(typed: string): number | null {
   return amount !== null && amount > MAX_COUNT ? null : amount;
 }
 
-/** What the company pays per kilogram or piece. It may have three decimals, so "1.250" is 1.25. */
+/** A product's cost per unit, such as a kilogram or litre. It may have three decimals, so "1.250" is 1.25. */
 export const typedCost = (typed: string): number | null => grouped(typed.replace(CURRENCY, ' '), decimal);
 
 const CURRENCY = /€|\beuro?\b/i;

@@ -19,7 +19,7 @@ export interface Selection<T> {
   from: CollectionReference<T>;
   /** All collections with this name (collection group). The access rules let only some roles read them. */
   everywhere?: true;
-  /** Paths of the documents to read. Only used together with `everywhere`. */
+  /** Only together with `everywhere`: reads just the documents with these paths. */
   places?: string[];
   where?: Condition<NoInfer<T>>[];
   orderBy?: [field: keyof NoInfer<T> & string, direction: 'asc' | 'desc'][];

@@ -67,7 +67,7 @@ export const isInsideOperationalUnit = () =>
 /** A value that belongs to the open store. */
 export interface StoreValue<T> {
   value: T;
-  /** Calls `show` whenever the value is set or reset. The code that loads it does not know the screens that show it. */
+  /** Calls `show` whenever the value is set or reset. So the code that sets it need not know which screens show it. */
   whenSet(show: (value: T) => void): void;
 }
 

@@ -85,7 +85,7 @@ export const asStory = (stored: unknown): string | undefined => asText(stored)?.
 export const asName = (stored: unknown): string => asLine(stored) ?? '';
 export const asWords = (stored: unknown): string => asStory(stored) ?? '';
 
-/** Also accepts 1 and 0, and the texts "true", "false", "1" and "0". Anything else is `undefined`. */
+/** Reads a stored boolean, also from 1, 0, "true", "false", "1" or "0". Anything else becomes `undefined`. */
 export function asBoolean(stored: unknown): boolean | undefined {
   if (typeof stored === 'boolean') return stored;
   const word = asText(stored)?.trim().toLowerCase();

@@ -131,7 +131,7 @@ export async function readArrivedAttempt(mark: string): Promise<number | undefin
  * A change that the user asked for. Its mark (idempotency key) is stored with it, and tells which attempt has arrived.
  */
 interface Change<T> {
-  /** The document that stores the change's mark. Missing if no user is signed in, since each mark belongs to a user. */
+  /** The document with the change's idempotency key. Missing if no user is signed in: each key belongs to a user. */
   mark?: DocumentReference;
   isMarked: boolean;
   outcomes: T[];

@@ -122,8 +122,8 @@ export function guestOrder(
 }
 
 /**
- * Returns the courses that the staff hold back until a waiter calls them. Before the first call, no course counts as
- * held back.
+ * Once a waiter has called a course, returns the later courses that must wait for their own call. Before that, returns
+ * none.
  */
 const heldBack = (order: Order, menu: Category[]) =>
   calledCourse(order) > 0

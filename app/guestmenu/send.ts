@@ -100,7 +100,7 @@ function moveToOrdered({ cart, stored }: Attempt) {
 async function checkLostAttempts(): Promise<boolean> {
   if (!lostAttempts.length) return false;
   const arrived = await inTime(arrivedOf(lostAttempts, CURRENT_LOCALE, { sala: SALA_QR, tavolo: TAVOLO_QR }));
-  // This function may run twice at the same time: skip the attempts that the other run has already handled.
+  // Two calls of this function may overlap: skip the orders that the other call has already handled.
   const news = arrived.filter((attempt) => lostAttempts.includes(attempt));
   lostAttempts = lostAttempts.filter((attempt) => !news.includes(attempt));
   for (const attempt of news) moveToOrdered(attempt);

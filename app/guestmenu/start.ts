@@ -65,7 +65,7 @@ let latestMenu: Category[] = [];
 /** When the last refresh of the allergens began, or when the page started; `-Infinity` after a failure. */
 let refreshedAt = performance.now();
 
-/** IDs that were already looked up, even if they have no allergen sheet. */
+/** IDs for which the page has already looked for an allergen sheet, whether or not there was one. */
 const knownSheets = new Set<string>();
 
 /** IDs of the allergen sheets of all dishes, extras and options on a menu. */

@@ -152,7 +152,7 @@ export function offerNames() {
   ]);
 }
 
-/** Copies the chosen name into the form, and creates a code if the user has typed none. */
+/** Copies the chosen name into the form. If no code was typed, creates one, unless the labels cannot be read. */
 export async function linkAllergeneToLabel() {
   const { value } = field(LINK);
   const [name, code] = [field('new-label-name'), field('new-label-code')];

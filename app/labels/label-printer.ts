@@ -6,7 +6,7 @@ import { asBase64, canReachPrinters, sendToPrinter } from '../shell/printer';
 import { LABEL_PRINTER_IP, readLabelPrinter } from './store-label-record';
 
 /**
- * Sends a print job to the store's label printer. If the printer cannot be reached, the user sees an error message that
+ * Sends a print job to the store's label printer. If the printer does not answer, the user sees an error message that
  * ends with `advice`.
  */
 export async function sendToLabelPrinter(job: Uint8Array, advice = '') {

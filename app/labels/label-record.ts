@@ -22,7 +22,7 @@ import { HOUR_FIELDS, type Hours } from './phases';
 export interface MasterLabel extends Hours {
   codice: string;
   nome: string;
-  /** One of our categories, or another text that a different program has stored. */
+  /** The product's category: one of `CATEGORIES`, or any other text that a different program has stored. */
   categoria: (typeof CATEGORIES)[number]['value'] | (string & {});
   creato_il?: Timestamp;
   modificato_il?: Timestamp;

@@ -21,7 +21,7 @@ import {
 let job: PrintJob | null = null;
 export const currentPrintJob = () => job;
 
-/** Like `askPhase`, but for callers outside the modules: the hours are separate parameters. */
+/** Like `askPhase`, for code outside our modules. Each duration is a separate parameter. */
 export const startLabelWizard = (code: string, name: string, ...hours: (number | undefined)[]) =>
   askPhase(code, name, Object.fromEntries(HOUR_FIELDS.map((field, place) => [field, hours[place]])));
 

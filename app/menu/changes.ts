@@ -21,7 +21,7 @@ export class GoneMeanwhile extends Error {
   }
 }
 
-/** Throws if a change gives two formulas the same name: orders refer to formulas by name. */
+/** Throws if a change gives two formulas the same name, unless two shared one before: orders refer to these names. */
 export function rejectDuplicateFormulas(before: Category[], after: Category[]): Category[] {
   const duplicate = duplicateIn(after);
   if (duplicate === undefined || duplicateIn(before) !== undefined) return after;

@@ -47,7 +47,7 @@ export interface Account extends Money {
   isPaid: boolean;
 }
 
-/** The fields of an order that `accountOf` reads. */
+/** The fields of an order from which `accountOf` computes what is paid and what is due. */
 export type BillableOrder = Pick<Order, 'sala' | 'coperti' | 'carrello' | 'formula_ayce'> &
   Partial<Pick<Order, 'stato_pagamento' | 'pagamenti' | 'pagamenti_ricevuti' | 'incassato'>>;
 

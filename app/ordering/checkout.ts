@@ -7,7 +7,7 @@ const RESERVATION_TIME = 5 * 60_000;
 
 /**
  * The items that a guest pays for when ordering. `places`: positions of the new lines. `seats`: new seats of each
- * formula. `covers`: the cover charge that the guest was shown, which is the most to pay for covers.
+ * formula. `covers`: the total cover charge that the guest was shown. The guest never pays more for it.
  */
 interface ItemsToPay {
   places: number[];

@@ -275,8 +275,8 @@ export function withSeatsFor(
   if (gone) throw new OutOfStock(gone.nome, null);
   for (const formula of seated) {
     const { nome, partita, postiDb, postiEffettivi } = formula;
-    // If this device knows of no seats that the table has bought, new dishes may add seats, as long as there are free
-    // covers.
+    // If this device knows of no seats that the table has in this formula, the new dishes may add some: at most one for
+    // each guest without a seat in another formula.
     const most = postiDb ? postiEffettivi : mostSeats(formula, seated, covers, postiEffettivi);
     const isFood = (line: OrderLine) => isFoodOf(line, nome);
     const isDrink = (line: OrderLine) => isDrinkOf(line, nome);

@@ -97,7 +97,7 @@ export interface Takings {
   coperti: Money;
   /** Money left over from items that were removed, became cheaper or were paid twice. */
   credito: Money;
-  /** The price that was paid for a cover, if any was paid. */
+  /** The cover charge per guest that was paid. Missing if nobody has paid one. */
   costo_coperto?: number;
   /** IDs of the guests' online payments (`Checkout`) that these sums include. */
   contati?: string[];

@@ -16,7 +16,7 @@ export const DESTINATIONS: [id: string, sign: string, name: string][] = [
 const isNamed = (name: string) => (printer: Printer) =>
   printer.name.trim().toLowerCase() === name.trim().toLowerCase();
 
-/** Adds a printer, or replaces the edited one or the one with its name. Takes its stations from all others. */
+/** Adds a printer, or replaces the edited one or the one with its name. Removes its stations from all others. */
 export function withPrinter(printers: Printer[], printer: Printer, edited?: Printer): Printer[] {
   const former =
     (edited && printers.find((other) => other.ip === edited.ip && isNamed(edited.name)(other))) ??

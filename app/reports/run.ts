@@ -161,7 +161,7 @@ const readCompany = (): Promise<CompanyData> =>
     },
   );
 
-/** Returns the sections that have rows, or `undefined` if the report is empty. */
+/** Returns the sections that have rows, or `undefined` if there is nothing to report. */
 async function drawSections(choice: Choice, gathered: ReportData, progress: Progress) {
   const parts = allSections()
     .filter((section) => choice === 'all' || section.choice === choice)

@@ -51,7 +51,7 @@ function cancelBadgeTimer() {
 /** Whether the screen or dialog on top can save only with a network. */
 export function isServerNeeded() {
   const places = [...document.querySelectorAll<HTMLElement>('[data-needs-server]')];
-  // The last visible element in the page's order lies on top of the others.
+  // Dialogs come after the screens in the HTML, so the last visible element is on top.
   return places.filter((place) => place.checkVisibility()).at(-1)?.dataset.needsServer === 'true';
 }
 

@@ -1,7 +1,7 @@
 /** Set while `drawVisibleFirst` draws the visible part. `isCut` is `true` if entries of a list were left out. */
 let firstDrawing: { isCut: boolean } | undefined;
 
-/** Draws the visible part first, so that a slow tablet reacts at once, and the rest a moment later. */
+/** Draws the visible part of a long list first, so that a slow tablet reacts at once, and the rest a moment later. */
 export function drawVisibleFirst(draw: () => void) {
   const mine = { isCut: false };
   firstDrawing = mine;

@@ -88,7 +88,7 @@ async function send(key: string) {
   let { address } = photo;
   if (!address) {
     address = (await storeFile(pathOfAttempt(key, photo.storagePath), photo.fileBlob)).file_url;
-    // This fails if the device's storage is full. Update the photo's records anyway.
+    // On a full device, the address of the uploaded photo cannot be stored. Update the photo's records anyway.
     await markUploaded(key, address).catch(console.info);
   }
   await updateRecords(photo, address);

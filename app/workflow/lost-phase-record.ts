@@ -34,7 +34,7 @@ export interface LostPhase {
   alike?: readonly string[];
 }
 
-/** Both copies of the record of a missed phase. Their IDs are the same on every device. */
+/** Returns both copies of a missed phase's record. All devices give them the same two IDs. */
 export function lostPhaseRecords(lost: LostPhase, systemEmail: string) {
   const { store, phase, hours, day, isDaily } = lost;
   // Date the record within the phase's own day, even if the phase ends after midnight: later checks look for it on that

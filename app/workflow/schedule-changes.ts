@@ -115,8 +115,8 @@ function isExcused(entry: PhaseEntry, day: string, before: Hours | null, after: 
 }
 
 /**
- * Changes a phase's hours. On excused days (`isExcused`), the phase is stored as switched off, so that it does not
- * count as missed.
+ * Adapts a phase to its new hours. If it would count as missed only because its hours have changed, it is stored as
+ * switched off for that day.
  */
 function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | null, now: Date): PhaseEntry {
   if (!after || (before?.start === after.start && before.end === after.end)) return entry;
@@ -129,7 +129,7 @@ function withNewHours(entry: PhaseEntry, before: Hours | null, after: Hours | nu
   return { ...entry, attivo_dal: now.getTime(), attivo_prima: { dal, al: Math.min(al, judgedLast) } };
 }
 
-/** Default hours for fields left empty. */
+/** Default start and end of each phase, for fields that the user leaves empty. */
 const DEFAULT_HOURS = { ...DEFAULT_SCHEDULE, daily: { start: 8, end: 23 } };
 
 export type TimedPhase = FixedPhase | 'daily';

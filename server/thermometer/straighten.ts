@@ -31,7 +31,7 @@ export function straighten(plane: Plane, row: Shape[]): Plane {
 const steps = (from: number, to: number, step: number) =>
   Array.from({ length: Math.round((to - from) / step) + 1 }, (_, index) => from + index * step);
 
-/** Returns the slope of the digits' strokes: the one at which most points lie on common lines. */
+/** Returns the slope at which most points line up: the tilt of the row, or the slant of its digits. */
 function sharpest(slopes: number[], project: (slope: number) => number[]): number {
   const sharpness = slopes.map((slope) => {
     const lines = new Map<number, number>();

@@ -87,7 +87,7 @@ function replacePart(json: string, other: string, random: () => number): string 
       JSON.parse(json.slice(from, to));
       return json.slice(0, from) + other + json.slice(to);
     } catch {
-      // Not a whole value yet: try a longer text.
+      // This text is not valid JSON yet: try a longer one.
     }
   }
   return other;

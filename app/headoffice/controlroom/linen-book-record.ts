@@ -33,7 +33,7 @@ export async function readSavedBook(): Promise<ClosedBook | undefined> {
   return JSON.parse(await unzipped.text(), (_, value) => (value?.isMap ? new Map(value.entries) : value));
 }
 
-/** Compresses the stocks: those of hundreds of places would be too large for one record. */
+/** Saves the linen stocks in compressed form: those of hundreds of stores would be too large for one record. */
 export async function saveBook(closed: ClosedBook) {
   const asEntries = (_: string, value: unknown) =>
     value instanceof Map ? { isMap: true, entries: [...value] } : value;

@@ -15,7 +15,7 @@ interface LinenFigure {
   box: string;
   caption: TextKey;
   icon: string;
-  /** `true` if the figure needs the company's own laundry, `false` if it needs an outside one. */
+  /** `true`: shows "OFF" if the company has no laundry of its own. `false`: shows "OFF" if it uses no outside one. */
   ofHub: boolean;
   count: (linen: CompanyLinen) => number;
   title: () => string;

@@ -8,7 +8,7 @@ import { spoken, spokenLabel } from '../../shell/dictionary';
 import { closeSheet, openSheet, type Sheet } from '../../shell/sheets';
 import './bill.css';
 
-/** What the print button prints. */
+/** What the print button of the bill dialog prints: a bill, or a copy of the order for the guests. */
 interface PendingJob {
   carrello: OrderLine[];
   sala: string;

@@ -78,7 +78,7 @@ export function unsentChanges(): Unsent {
   };
 }
 
-/** Whether closing the dialog would lose something. Until the order is stored, only its dishes count. */
+/** Whether the order dialog has unsent changes. In a new order, only dishes count as changes. */
 export function hasUnsentChanges() {
   if (!entry.ID_COMANDA_ATTUALE) return entry.CARRELLO_COMANDA.length > 0;
   const { added, dropped } = unsentChanges();

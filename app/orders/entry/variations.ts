@@ -144,7 +144,7 @@ function extrasFor({ extra_aggiunti = [] }: OrderLine, offered: Extra[]): typeof
   ];
 }
 
-/** The free text of a note. Guests' orders do not store it separately. */
+/** Returns the free text in an order line's note. Lines that guests have ordered have no separate field for it. */
 const remarksOf = ({ note }: OrderLine) =>
   partsOfNote(note)
     .remarks.filter((part) => part !== INCLUDED_DRINK)

@@ -6,7 +6,7 @@ import type { Order } from '../../ordering/order';
 import { coverCharge, optionsFrom, type ServiceOptions } from '../../ordering/service-options';
 import { storeConfig } from '../../stores/store-record';
 
-/** The default values of options that a store has not saved, as used on the staff's page. */
+/** Values for the service options that a store has not saved. The guests' page has defaults of its own. */
 const DEFAULTS: ServiceOptions = {
   metodo: 'manuale',
   timeout: 45,

@@ -203,7 +203,7 @@ it('a corrected lot number replaces the old one of the same minibar piece', () =
   });
 });
 
-it('a minibar item that the guest has taken needs no lot, and another one can be added', () => {
+it('a piece that the guest took from the minibar needs no lot number, and can be replaced', () => {
   const minibar = minibarOf([{ ...water, qty: 2 }], { Acqua: [lot(''), lot('B')], Vino: [lot('V')] });
   expect(Object.keys(minibar)).toEqual(['Acqua']);
   expect([isFull(minibar.Acqua!), markIncomplete(minibar)]).toEqual([true, true]);

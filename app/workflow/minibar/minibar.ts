@@ -38,7 +38,7 @@ export type Named = Pick<Product, 'name' | 'nomi_precedenti'>;
 /** The open room's minibar by product name. */
 export type Minibar = Record<string, MinibarProduct>;
 
-/** The lots in a fridge, by product name. */
+/** The pieces in a hotel room's minibar, by product name, each with its lot number and expiry day. */
 export type Inventory = Record<string, Lot[]>;
 /** What a guest has taken, by product name. */
 export type Bill = Record<string, Charge>;

@@ -96,7 +96,7 @@ describe("the tasks of a phase follow the store's configuration", () => {
   });
 });
 
-describe('a reopened phase keeps the typed lots of its products', () => {
+describe('a reopened phase keeps the typed lot numbers of its products', () => {
   const names = ['Burro', 'Latte', 'Panna', 'Uova', 'Yogurt'];
   const lots = (typed: Record<string, string>, random: boolean, items = names) => {
     const rows = Object.keys(typed);
@@ -114,7 +114,7 @@ describe('a reopened phase keeps the typed lots of its products', () => {
       expect(lots({ Yogurt: '', Latte: 'L1', Burro: '' }, true)).toEqual(['Yogurt', 'Latte L1', 'Burro']);
   });
 
-  it('typed lots stay with their products when the list changes', () => {
+  it('typed lot numbers stay with their products when the list changes', () => {
     expect(lots({ Latte: 'L1', Uova: 'L2' }, false, ['Burro', 'Uova', 'Latte'])).toEqual([
       'Burro',
       'Uova L2',
@@ -181,7 +181,7 @@ it('a product counts as recently moved out of its category if the time is recent
   expect(movedSince(1500, asked, catalogue).map(({ name }) => name)).toEqual(['Acqua', 'Cola']);
 });
 
-it('minibar lots are found under the former name of a product', () => {
+it('a renamed product keeps the minibar pieces that were stored under its former name', () => {
   const items = [item('Acqua naturale', { nomi_precedenti: ['Acqua'] })];
   const inventory = { Acqua: [{ lotto: 'A', scadenza: '2027-01-31' }] };
   const fridge = { inventory, bill: {} };

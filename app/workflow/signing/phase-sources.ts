@@ -44,7 +44,7 @@ export const minibarProducts = (phase: string) => [
 
 const namesCategory = ({ items }: PhaseProducts) => items.some(({ isCategory }) => isCategory);
 
-/** Whether the store's machines have loaded, or the phase has none to read. */
+/** Whether the store's machines have loaded. Also `true` if the phase asks for no readings. */
 const knowsMachines = (phase: string) =>
   equipmentRecords.value !== null || !asksForMachines(CONFIG_CHECKLISTS.value[phase] ?? []);
 

@@ -15,8 +15,8 @@ export const writtenSelections: Plugin = {
     const [file, query] = id.split('?');
     if (query !== 'selections') return undefined;
     const nodes = [...nodesIn(parseSync(file!, code).program)];
-    // Replaces each `await` by `answer ??`. The test gives `answer` a value, so the code behind it does not read any
-    // data.
+    // The test has no database. So each `await` becomes `answer ??`: `answer` has a value, and the expression after it,
+    // which would read data, does not run.
     const textOf = ({ start, end }: Node) => code.slice(start, end).replace(/\bawait\b/g, 'answer ??');
 
     /**

@@ -182,7 +182,7 @@ export function openListenStream(
   }
 
   /**
-   * Whether this time has already passed on the server's clock. After a backup is restored, pages may know later times.
+   * Whether the database's logical clock has reached this time. After a backup is restored, pages may know later times.
    */
   const isPast = (time: Micros | undefined): time is Micros => time !== undefined && time <= documents.time;
 

@@ -19,7 +19,7 @@ export interface Topic {
   /** Identifies the document or the query. All listeners to the same one have the same key. */
   key: string;
   /**
-   * Where changes can affect this topic: a document, a collection or a collection group, in the form that `placesOf`
+   * The document, collection or collection group whose changes can affect these results, in the form that `placesOf`
    * returns.
    */
   place: string;
