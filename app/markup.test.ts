@@ -2,7 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import italian from './translation/it.json';
 
-// Browsers do not report classes, IDs and keys that do not exist. So these tests search all sources as one text.
+// Browsers show no error if a CSS class, an ID or a dictionary key does not exist. So these tests search all sources as
+// one text.
 
 const files = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' });
 const read = (file: string) => readFileSync(`${import.meta.dirname}/${file}`, 'utf8');

@@ -55,7 +55,7 @@ test('the report shows a closing signed after midnight as completed, and a misse
   await goHomeAt('03-29T00:40');
   await expect(closing).toHaveText('DA FARE');
   await press(page, 'AVVIA CHIUSURA');
-  // A reading from before midnight counts for the evening.
+  // A reading taken before midnight still counts for the closing that is signed after midnight.
   await expect(page.locator('#workflow-list .machine', { hasText: 'Cella' })).toContainText('3°C');
   await measure(page, 'Vetrina');
   await goHomeAt('03-29T00:45');

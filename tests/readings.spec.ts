@@ -555,7 +555,11 @@ test('a reading that the server refuses is not listed', async ({ backstage, work
   await expect(page.locator('#list')).toHaveText('Nessun dato trovato nel periodo selezionato.');
 });
 
-test('records are marked as unsent while write requests fail', async ({ address, backstage, workIn }) => {
+test('a badge says that records are unsent while write requests fail', async ({
+  address,
+  backstage,
+  workIn,
+}) => {
   const page = await workIn(['macchinari'], MACHINES, { device: { isDriven: true } });
   const device = page.context();
   const saveInVain = async (tab: Page) => {

@@ -10,8 +10,9 @@ const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigat
 let isServerSilent = visit !== undefined && visit.responseStart > SERVER_TIMEOUT;
 
 /**
- * Returns the server's answer or, if that takes too long, the cached one, if there is one (timeout, stale data). A
- * network that drops packets still counts as online, and the package alone would wait ten seconds or more.
+ * Returns the server's answer. If that takes too long, returns the cached one, which may be outdated. If nothing is
+ * cached, keeps waiting for the server. A network that drops packets still counts as online, and the package alone
+ * would wait ten seconds or more.
  */
 export async function withLocalFallback<T>(fromServer: Promise<T>, fromCache: () => Promise<T>): Promise<T> {
   let answered = false;

@@ -53,8 +53,8 @@ let client: Promise<Firestore> | undefined;
 
 async function openClient() {
   const opened = await separateClient();
-  // Over plain http, browsers open only six connections. With https, stay connected: after a reconnect, the records may
-  // have to be read again.
+  // Over plain http, browsers open only six connections to a server: disconnect while the page is hidden. With https,
+  // stay connected: after a reconnect, the records may have to be read again.
   if (location.protocol === 'http:') connectWhileSeen(opened);
   return opened;
 }

@@ -9,8 +9,8 @@ import { pauseTaps } from '../shell/stray-taps';
 import { addOilChange, type OilNotice, readOilNotices } from './oil-notice-record';
 
 /**
- * The value of `stay` while the page asks whether a fryer's oil was changed. It prevents a second question before the
- * user leaves the store.
+ * While a question about an oil change is open: the user's visit (`stay`) in which it was asked. It prevents a second
+ * question in the same store until the first one is done.
  */
 let askedInStay: number | undefined;
 

@@ -8,8 +8,8 @@ interface Broadcast {
   broadcastMessage?: string;
   broadcastDate?: Timestamp;
   /**
-   * The technician's request to reload: each new text makes the open pages of all signed-in users reload. It need not
-   * be the version of a release.
+   * The technician's request to reload. Whenever this value changes, the open pages of all signed-in users reload. Any
+   * new text will do: it need not be the version of a release.
    */
   appVersion?: string;
 }

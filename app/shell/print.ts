@@ -45,8 +45,8 @@ export interface Printer {
 }
 
 /**
- * Starts printing. Call it at the beginning of a click handler, before reading any data: a kiosk's browser opens a tab
- * for a click, but not later.
+ * Prepares printing: the returned `print` then prints. Call it at the beginning of a click handler, before reading any
+ * data: a kiosk's browser opens a tab for a click, but not later.
  */
 export function beginPrint(): Printer {
   if (!isKiosk()) return { print: printOnPaper, cancel() {} };

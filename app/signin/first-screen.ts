@@ -41,7 +41,10 @@ export function endStart() {
   repeatPress();
 }
 
-/** Deletes the saved copy of the first screen. Until a new copy is saved, the page starts with an empty frame. */
+/**
+ * Deletes the saved copy of the first screen. Until a new copy is saved, the page starts with an empty frame, or with
+ * the sign-in card if nobody is signed in.
+ */
 export const forgetPicture = () => localStorage.removeItem(PICTURE);
 
 /**

@@ -74,7 +74,7 @@ it('older names of the single daily phase are recognised', () => {
   ]);
 });
 
-it('invalid values of a stored schedule are dropped, and an empty one gets the default hours', () => {
+it('invalid values of a schedule are dropped, and one without valid values gets the default hours', () => {
   const odd = {
     APERTURA: { start: '8', end: null, active: 'no' },
     TURNO: 'x',

@@ -18,7 +18,7 @@ export function isStoreOn(schedule: Schedule, type: StoreType | null): boolean {
   return first !== undefined && first.active !== false;
 }
 
-/** Used for phases without hours: if such a phase was switched on at noon, it counts as on for the whole day. */
+/** Used for phases without hours: if such a phase was already on at noon, it counts as on for the whole day. */
 const MIDDAY: Hours = { start: 0, end: 12 };
 
 /** A store's records of one day. */

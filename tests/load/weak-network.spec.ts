@@ -152,7 +152,7 @@ const listen = (page: Page) =>
     }, 20);
   });
 
-/** The functions on the page's global object, by name. */
+/** The functions on the page's global object, by name, and the messages that the page has shown (`said`). */
 interface Operations {
   said: string[];
   selectLocale(store: string, skipPin: boolean): Promise<void>;

@@ -21,7 +21,7 @@ describe('the archive shows the names of phases and their failed checks', () => 
     expect(archivedPhase(phase, isRoom)).toBe(called);
   });
 
-  test('an opening is shown as the single daily phase if the store now has only one', () => {
+  test('an opening phase is shown as "FASE UNICA" if the store now has a single daily phase', () => {
     setOnePhaseCheck(() => true);
     expect(archivedPhase('APERTURA', false)).toBe('FASE UNICA');
   });

@@ -85,8 +85,8 @@ export function buildOpenPhase(
   const isSample = products.random && !fridge;
   const questions = questionsOf(checks);
   const answers = Object.entries(draft?.checksObj ?? {});
-  // The user has left the open phase only for a moment, such as to read a machine: the draft stays valid even if the
-  // guest has changed meanwhile.
+  // The user continues the same phase, after reading a machine or later that day: the minibar entries stay valid even
+  // if the guest has changed meanwhile.
   const goesOn = bearings?.since === +opening.since;
   // Ignore minibar entries for another guest. Entries from another day count only if the minibar is unchanged: a
   // colleague may have recorded the same consumption since.

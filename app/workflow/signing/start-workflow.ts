@@ -59,7 +59,10 @@ async function askForPlace(phase: string) {
 
 const nextOpening = latestOnly();
 
-/** Opens a phase. After a reading, reopens it for the same day and, in a vehicle, for the same stop. */
+/**
+ * Opens a phase. If the user returns to it after reading a machine, it stays open for the same day and, in a vehicle,
+ * for the same stop.
+ */
 export async function openWith(wanted: Omit<Opening, 'day'> & { day?: string }) {
   const { store, phase, place } = wanted;
   const shown = openPhase.value;

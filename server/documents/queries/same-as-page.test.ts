@@ -127,7 +127,7 @@ const FOUND_BY_PAGE_ALONE: Record<string, unknown> = {
 };
 
 test.each([...filters, ...listFilters, ...cursors])(
-  'server and cache find the same, except null and NaN: %s',
+  'server and cache find the same documents, except those with null or NaN: %s',
   async (operator, constraints) => {
     const alone = valuesFor(forms.page, databases.page).findIndex(
       (value) => operator in FOUND_BY_PAGE_ALONE && isDeepStrictEqual(value, FOUND_BY_PAGE_ALONE[operator]),

@@ -5,8 +5,8 @@ type Place = [node: Node, around: Node[]];
 type FunctionNode = ESTree.Function | ESTree.ArrowFunctionExpression;
 
 /**
- * A Vite plugin for the test of the database indexes. A module imported with `?selections` exports the queries that its
- * code describes, each as a function that returns it.
+ * A Vite plugin for the test of the database indexes. A module imported with `?selections` exports functions, which
+ * return the queries in its code that have conditions or a sort order.
  */
 export const writtenSelections: Plugin = {
   name: 'written-selections',
