@@ -115,6 +115,6 @@ const courseButton = (order: OpenOrder, course: number, call: Call) =>
       `
     : html`
         <button type="button" class="btn ${isDueNow(call) ? '' : 'btn-quiet'}" @click=${(event: Event) => whileAtWork(event, smarcaUscitaKDS(order.id, course))}>
-          <span class=${isDueNow(call) ? 'sign' : ''}>✔️</span> ${isForCustomer(order) ? spoken('SMARCA ORDINE', 'ORDER DONE') : spoken('SMARCA TUTTO', 'ALL DONE')}
+          <span class="sign">✔️</span> ${isForCustomer(order) ? spoken('SMARCA ORDINE', 'ORDER DONE') : spoken('SMARCA TUTTO', 'ALL DONE')}
         </button>
       `;
