@@ -76,7 +76,9 @@ test('a ticket for a fridge that is too warm is assigned, repaired, confirmed an
   await ticket(office, 'Frigo').getByRole('button', { name: 'PRENDI IN CARICO' }).click();
   await expect(workers).toHaveText([/Prendi in carico tu/, STAFF.manutentore]);
   await office.locator('.charge select').selectOption(STAFF.manutentore);
-  await office.locator('.charge textarea').fill('Guarda anche lo scarico');
+  // Click and type like a user: `fill` would also work in a field that ignores clicks.
+  await office.locator('.charge textarea').click();
+  await office.keyboard.type('Guarda anche lo scarico');
   await pressDialogButton(office, 'Conferma');
   await pressDialogButton(office);
 

@@ -295,8 +295,11 @@ function show(dialog: Dialog) {
     if (event.key === 'Enter' && event.repeat) event.preventDefault();
   };
 
-  // Closing a toast with a tap must not take the focus from a field.
-  overlay.onmousedown = (event) => passes && event.preventDefault();
+  // Closing a toast with a tap must not take the focus from a field. The handler must not return `false`: that would
+  // cancel every press in a dialog, and its fields could not be used.
+  overlay.onmousedown = (event) => {
+    if (passes) event.preventDefault();
+  };
 
   overlay.classList.remove('hidden');
   if (passes) {
