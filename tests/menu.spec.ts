@@ -213,6 +213,36 @@ test('the editor warns of formulas without a price, and of € 0 dishes outside 
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
+test('an extra that was typed, but not added yet, is saved with the others', async ({
+  backstage,
+  workIn,
+}) => {
+  const menu = [{ nome: 'Pizze', prodotti: [] }];
+  const page = await workIn(['comande'], { ...ROOM, 'config/comande_menu': { menu } }, { role: 'admin' });
+  await openEditor(page);
+  await card(page, 'Pizze').getByRole('button', { name: 'Extra' }).click();
+  for (const [name, price] of [
+    ['Kamut', '1,5'],
+    ['Integrale', '1'],
+  ]) {
+    await page.locator('#variant-name').fill(name!);
+    await page.locator('#variant-price').fill(price!);
+    if (name === 'Kamut') await press(page, 'Crea');
+  }
+  await press(page, 'Salva Extra');
+  await expect(dialogText(page)).toContainText('aggiornati con successo');
+  expect(await backstage.read(`${STORE}/config/comande_menu`)).toMatchObject({
+    menu: [
+      {
+        extra: [
+          { nome: 'Kamut', prezzo: 1.5 },
+          { nome: 'Integrale', prezzo: 1 },
+        ],
+      },
+    ],
+  });
+});
+
 test("text typed during a save is not lost, and menu changes keep the waiter's selected category", async ({
   workIn,
   backstage,

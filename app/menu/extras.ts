@@ -173,6 +173,10 @@ export function rimuoviExtraDallaLista(position: number) {
 export async function salvaExtraCategoria() {
   const pressed = extended;
   if (!pressed) return;
+  // Users often forget to add the last extra that they have typed.
+  if (field('extra-price').value.trim()) await aggiungiNuovoExtra();
+  if (field('variant-name').value.trim()) await aggiungiVarianteImpasto();
+  if (field('extra-price').value.trim() || field('variant-name').value.trim()) return;
   const [before, edited] = [opened, extras.extraCategoriaTemp];
   chiudiModaleExtraCategoria();
   await saveAndTell(
