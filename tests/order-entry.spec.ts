@@ -817,4 +817,5 @@ test('before the till clears a table, it warns of unsent, unfinished and newly o
   await openTable(page, 'Uno');
   await pressAtTill(page, 'Libera Tavolo');
   await expect(dialogText(page)).toContainText('Non ancora pronti:');
+  await expect(dialogText(page)).toContainText(/Da saldare: € \d/);
 });

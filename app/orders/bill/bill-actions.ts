@@ -19,7 +19,7 @@ import { entry, orderAtTable, storedOrder, tableOfEntry } from '../entry/entry';
 import { type BillData, billNote, printedLines } from './bill';
 import { showBill } from './bill-sheet';
 import { billPreview, copyPreview } from './preview';
-import { cookingNote, payingNote, surplusNote, unsentNote } from './warnings';
+import { balanceNote, cookingNote, payingNote, unsentNote } from './warnings';
 
 /**
  * The bill data of the open order. `undefined` if there is nothing to print, or if the user has left the order
@@ -124,21 +124,22 @@ export async function chiudiELiberaTavolo() {
  */
 function confirmClosing(order: OpenOrder | undefined, notice: unknown) {
   const unsent = unsentChanges();
+  const isSent = unsent.added.length + unsent.dropped.length === 0;
   const question = html`
     ${spoken(
       "Sei sicuro di voler chiudere questo tavolo? L'ordine verrà rimosso dalla mappa e archiviato nello storico.",
       'Do you really want to close this table? Its order leaves the map and goes into the archive.',
     )}
-    <div class="stack">${notice} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)} ${surplusNote(order)}</div>
+    <div class="stack">${notice} ${unsentNote(unsent)} ${cookingNote(order)} ${payingNote(order)} ${balanceNote(order, isSent)}</div>
   `;
   const title = spoken('Libera Tavolo', 'Clear table');
-  return unsent.added.length + unsent.dropped.length
-    ? showCustomConfirm(
+  return isSent
+    ? showCustomConfirm(question, title)
+    : showCustomConfirm(
         question,
         title,
         '⚠️',
         spoken('Chiudi senza inviare', 'Close without sending'),
         spoken("Torna all'ordine", 'Back to the order'),
-      )
-    : showCustomConfirm(question, title);
+      );
 }

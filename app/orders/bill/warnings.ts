@@ -48,11 +48,16 @@ export function payingNote(order?: OpenOrder) {
     : nothing;
 }
 
-/** Warns of money to give back: nobody would see it on a closed order. */
-export function surplusNote(order?: OpenOrder) {
-  const surplus = order ? accountOf(order, perCover(order)).surplus : 0;
-  return surplus > 0
-    ? html`<p class="notice warn">↩️ ${spoken('Da restituire:', 'To give back:')} <b>${euro(surplus)}</b></p>`
+/**
+ * Shows money that is still owed, or has to be given back: nobody would see it on a closed order. What is owed is only
+ * known if all changes are sent.
+ */
+export function balanceNote(order?: OpenOrder, isSent = true) {
+  const { due, surplus } = order ? accountOf(order, perCover(order)) : { due: 0, surplus: 0 };
+  if (surplus > 0)
+    return html`<p class="notice warn">↩️ ${spoken('Da restituire:', 'To give back:')} <b>${euro(surplus)}</b></p>`;
+  return isSent && due > 0
+    ? html`<p>${spoken('Da saldare:', 'To be paid:')} <b>${euro(due)}</b></p>`
     : nothing;
 }
 

@@ -5,7 +5,7 @@ import type { OpenOrder } from '../../ordering/order';
 import { showCustomConfirm, showFailure, showPassingAlert } from '../../shell/dialogs';
 import { spoken, text } from '../../shell/dictionary';
 import { archiveOrder } from '../archive-record';
-import { cookingNote, paidNote, surplusNote } from '../bill/warnings';
+import { balanceNote, cookingNote, paidNote } from '../bill/warnings';
 import { confirmAndClose } from '../closing-question';
 import { openOrder } from '../order-record';
 
@@ -38,7 +38,7 @@ const confirmHandOver = (order: OpenOrder, notice: unknown) =>
     html`
       <b>${order.tavolo}</b><br />
       ${spoken("Sei sicuro di voler consegnare e archiviare l'ordine?", 'Hand over the order and close it?')}
-      <div class="stack">${notice} ${cookingNote(order)} ${surplusNote(order)}</div>
+      <div class="stack">${notice} ${cookingNote(order)} ${balanceNote(order)}</div>
     `,
     spoken('Consegna Asporto ✔️', 'Hand over ✔️'),
   );
