@@ -16,7 +16,8 @@ export const isOnHomeScreen = () => 'standalone' in navigator && navigator.stand
  * asks where to save it.
  */
 export async function saveFile(content: Blob, name: string) {
-  const file = new File([content], name, { type: content.type });
+  // Safari keeps only what follows a slash, such as the one in a delivery note's number.
+  const file = new File([content], name.replaceAll('/', '_'), { type: content.type });
   if (isOnHomeScreen() && navigator.canShare?.({ files: [file] })) await share(file);
   else download(file);
 }
