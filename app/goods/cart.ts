@@ -7,7 +7,6 @@ import { type Message, showCustomAlert } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
 import { closeKeypad } from '../shell/keypad';
 import { isMistypedTemperature } from '../shell/mistyped';
-import { rowButton } from '../shell/row-button';
 import { needsKeypad } from '../shell/typing';
 import { isColdEnough } from './compliance';
 import type { ReceiptLine } from './receipt-record';
@@ -121,6 +120,8 @@ const cartLine = ({ typeName, temp, lotto, compliant }: ReceiptLine, position: n
     <p class="record-name"><strong>${typeName}</strong>${lotto ? ` - ${lotto}` : nothing}</p>
     <p class="record-value">${temp === null ? text('js_no_temp') : `${temp}°C`}</p>
     ${compliant ? nothing : html`<p class="record-origin">⚠️ ${text('js_fuori_tolleranza')}</p>`}
-    ${rowButton('❌', text('js_elimina_btn'), typeName, () => removeFromCart(position))}
+    <button type="button" class="btn btn-quiet" aria-label="${text('js_elimina_btn')}: ${typeName}" @click=${() => removeFromCart(position)}>
+      ❌ ${text('js_elimina_btn')}
+    </button>
   </li>
 `;
