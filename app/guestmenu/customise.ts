@@ -100,7 +100,10 @@ export function renderCorpoModaleCustomize() {
 
 export function aggiornaBottonePrezzoCustomize() {
   if (page.TEMP_CUSTOM_ITEM)
-    write('btn-confirm-customize', `➕ Aggiungi all'Ordine (${euro(unitPrice(page.TEMP_CUSTOM_ITEM))})`);
+    draw(
+      html`<span class="sign">➕</span> Aggiungi all'Ordine (${euro(unitPrice(page.TEMP_CUSTOM_ITEM))})`,
+      field('btn-confirm-customize'),
+    );
 }
 
 const optionList = <T>(title: string, offered: T[], draw: (offer: T) => unknown) => html`

@@ -66,7 +66,7 @@ export const importDialog: Sheet = {
           'Note: if empty or 0, the price is not shown on the bill.',
         )}
       </p>
-      ${formButtons(DIALOG, html`➕ ${spokenLabel('Aggiungi al Menu', 'Add to the menu')}`)}
+      ${formButtons(DIALOG, html`<span class="sign">➕</span> ${spokenLabel('Aggiungi al Menu', 'Add to the menu')}`)}
     </form>
   `,
 };

@@ -87,9 +87,9 @@ export function renderCompositorePiattoPOS() {
     element('compose-choices')!,
   );
   const label = line
-    ? `💾 ${spoken('Aggiorna Piatto', 'Update dish')}`
-    : `➕ ${spoken('Aggiungi al Carrello', 'Add to the order')}`;
-  write('compose-confirm', `${label} (${tightEuro(priceOf(itemCfg, selected, line))})`);
+    ? html`💾 ${spoken('Aggiorna Piatto', 'Update dish')}`
+    : html`<span class="sign">➕</span> ${spoken('Aggiungi al Carrello', 'Add to the order')}`;
+  render(html`${label} (${tightEuro(priceOf(itemCfg, selected, line))})`, element('compose-confirm')!);
 }
 
 function summary({ max_inclusi: included, prezzo_extra_oltre: beyond }: ComposedDish, count: number) {

@@ -29,7 +29,7 @@ export function renderViewAsporto(place: HTMLElement) {
       <header class="toolbar takeaway-head">
         <h2 class="push">🛍️ ${spoken('Ordini da Asporto', 'Takeaway orders')}</h2>
         ${toggle(areScheduledOpen, '📅', 'Programmati', 'later days', toggleProgrammatiAsporto)}
-        <button type="button" class="btn" @click=${apriNuovoAsporto}>➕ ${spoken('NUOVO ORDINE', 'NEW ORDER')}</button>
+        <button type="button" class="btn" @click=${apriNuovoAsporto}><span class="sign">➕</span> ${spoken('NUOVO ORDINE', 'NEW ORDER')}</button>
       </header>
       ${missingOrders()}
       ${areScheduledOpen && areOrdersRead.value ? scheduled(orders) : nothing}
