@@ -197,5 +197,5 @@ test('a renamed fryer keeps its checks and its older readings', async ({ backsta
 
   const overview = await openOffice('VISTA GENERALE');
   await overview.locator('#tab-registro').click();
-  await expect(overview.locator('#list li')).toContainText(/FRIGGITRICE.*Bassa/s);
+  await expect(overview.locator('#list li', { hasText: 'FRIGGITRICE' })).toContainText('Bassa');
 });

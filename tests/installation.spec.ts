@@ -351,7 +351,7 @@ test('with a missing or damaged database, the server changes nothing and says wh
   expect(await run('main')).toMatch(/damaged.*npm run restore/s);
 });
 
-test('a backup deletes only its own old copies, and refuses the folder of another installation', async () => {
+test("a backup deletes only its own old copies, and refuses a server's data folder", async () => {
   const files = join(folder, 'stick', 'files');
   mkdirSync(join(files, 'holidays'), { recursive: true });
   writeFileSync(join(files, 'thesis.txt'), 'mine');
