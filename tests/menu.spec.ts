@@ -213,22 +213,26 @@ test('the editor warns of formulas without a price, and of € 0 dishes outside 
   await expect(card(page, 'Sushi')).toContainText('Cucina');
 });
 
-test('an extra that was typed, but not added yet, is saved with the others', async ({
+test('extras that were entered, but not added yet, are saved with the others', async ({
   backstage,
   workIn,
 }) => {
-  const menu = [{ nome: 'Pizze', prodotti: [] }];
-  const page = await workIn(['comande'], { ...ROOM, 'config/comande_menu': { menu } }, { role: 'admin' });
+  const records = {
+    ...ROOM,
+    ...CATALOGUE,
+    'config/comande_menu': { menu: [{ nome: 'Pizze', prodotti: [] }] },
+  };
+  const page = await workIn(['comande'], records, { role: 'admin' });
   await openEditor(page);
   await card(page, 'Pizze').getByRole('button', { name: 'Extra' }).click();
-  for (const [name, price] of [
-    ['Kamut', '1,5'],
-    ['Integrale', '1'],
-  ]) {
-    await page.locator('#variant-name').fill(name!);
-    await page.locator('#variant-price').fill(price!);
-    if (name === 'Kamut') await press(page, 'Crea');
-  }
+  const type = async (name: string, price: string) => {
+    await page.locator('#variant-name').fill(name);
+    await page.locator('#variant-price').fill(price);
+  };
+  await type('Kamut', '1,5');
+  await press(page, 'Crea');
+  await type('Integrale', '1');
+  await page.locator('#extra-sheet').selectOption('Tonno');
   await press(page, 'Salva Extra');
   await expect(dialogText(page)).toContainText('aggiornati con successo');
   expect(await backstage.read(`${STORE}/config/comande_menu`)).toMatchObject({
@@ -236,6 +240,7 @@ test('an extra that was typed, but not added yet, is saved with the others', asy
       {
         extra: [
           { nome: 'Kamut', prezzo: 1.5 },
+          { nome: 'Tonno', prezzo: 0 },
           { nome: 'Integrale', prezzo: 1 },
         ],
       },

@@ -170,13 +170,16 @@ export function rimuoviExtraDallaLista(position: number) {
   disegnaListaExtraCategoria();
 }
 
+const isExtraBegun = () => Boolean(choice.chosen() || field('extra-price').value.trim());
+const isVariantBegun = () => Boolean(field('variant-name').value.trim());
+
 export async function salvaExtraCategoria() {
   const pressed = extended;
   if (!pressed) return;
-  // Users often forget to add the last extra that they have typed.
-  if (field('extra-price').value.trim()) await aggiungiNuovoExtra();
-  if (field('variant-name').value.trim()) await aggiungiVarianteImpasto();
-  if (field('extra-price').value.trim() || field('variant-name').value.trim()) return;
+  // Users often forget to add the last extra that they have entered.
+  if (isExtraBegun()) await aggiungiNuovoExtra();
+  if (isVariantBegun()) await aggiungiVarianteImpasto();
+  if (isExtraBegun() || isVariantBegun()) return;
   const [before, edited] = [opened, extras.extraCategoriaTemp];
   chiudiModaleExtraCategoria();
   await saveAndTell(
