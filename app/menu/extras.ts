@@ -171,7 +171,8 @@ export function rimuoviExtraDallaLista(position: number) {
 }
 
 const isExtraBegun = () => Boolean(choice.chosen() || field('extra-price').value.trim());
-const isVariantBegun = () => Boolean(field('variant-name').value.trim());
+const isVariantBegun = () =>
+  Boolean(field('variant-name').value.trim() || field('variant-price').value.trim());
 
 export async function salvaExtraCategoria() {
   const pressed = extended;
