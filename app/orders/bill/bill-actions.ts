@@ -120,7 +120,7 @@ export async function chiudiELiberaTavolo() {
 
 /**
  * Asks the user whether to close the table. Warns of unsent changes, unfinished dishes, pending online payments and
- * refunds due.
+ * refunds due, and shows what is still to be paid.
  */
 function confirmClosing(order: OpenOrder | undefined, notice: unknown) {
   const unsent = unsentChanges();
