@@ -103,6 +103,34 @@ const upload = (content: string, token: string, name = 'fridge') =>
     body: `--1\r\nA: b\r\n\r\n{}\r\n--1\r\nA: b\r\n\r\n${content}\r\n--1--`,
   });
 
+/** Starts a command that waits for its turn to install. `printed` ends with "begun" once it has it. */
+function install() {
+  const work = `import { takeTurn } from './setup/one-at-a-time.mjs';
+    await takeTurn(process.argv[1]);
+    console.log('begun');
+    setInterval(() => {}, 1000);`;
+  const command = spawn(process.execPath, ['--input-type=module', '--eval', work, join(folder, 'sign')]);
+  let printed = '';
+  command.stdout.on('data', (text) => {
+    printed += text;
+  });
+  return { command, printed: () => printed };
+}
+
+test('only one command installs at a time, and the next one begins after Ctrl+C or a power cut', async () => {
+  let working = install();
+  await expect.poll(working.printed).toBe('begun\n');
+  for (const end of ['SIGINT', 'SIGKILL'] as const) {
+    const next = install();
+    await expect.poll(next.printed).toContain('Waiting for it');
+    expect(next.printed()).not.toContain('begun');
+    working.command.kill(end);
+    await expect.poll(next.printed, { timeout: 30_000 }).toContain('begun');
+    working = next;
+  }
+  working.command.kill();
+});
+
 test("the first start generates the manager's password and shows it once", async () => {
   const printed = await start();
   const [, password = ''] = /boss@example\.com, password (\S+)/.exec(printed) ?? [];
