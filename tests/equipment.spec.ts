@@ -37,6 +37,13 @@ test('equipment is added, changed, switched off and deleted in its own store', a
   await configure(page, 'Alfa');
   await page.locator('#card-config-macchinari > summary').click();
   await expect(list).toContainText('Nessun macchinario');
+  // On a notebook, the wheel also brings the button to save with into sight while it turns over the form.
+  await page.setViewportSize({ width: 1366, height: 650 });
+  await page.locator('#loc-mac-name').hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, 200);
+    await expect(page.locator('#btn-save-macchinario')).toBeInViewport({ ratio: 0.9, timeout: 500 });
+  }).toPass();
   await fill(page, { name: ' Frigo <b>1</b> ', max: '4' });
   await saveForm(page, 'Inserisci la temperatura Minima.');
   await fill(page, { min: '9' });
