@@ -302,6 +302,8 @@ function show(dialog: Dialog) {
   };
 
   overlay.classList.remove('hidden');
+  // The user may have scrolled through the message before this one.
+  message.scrollTop = 0;
   if (passes) {
     setTimeout(() => shownDialog === dialog && dialog.answer(null), TOAST_DURATION);
     return;

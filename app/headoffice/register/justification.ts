@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { auth } from '../../ground/cloud';
 import { operations } from '../../ground/operations';
-import { field, isDisplayed } from '../../ground/page';
+import { element, field, isDisplayed } from '../../ground/page';
 import { operatorName } from '../../register/register-record';
 import { _resetSysModal, showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
@@ -11,13 +11,13 @@ import { AlreadyJustified, justifyInRegister } from '../../workflow/lost-phase-r
 import type { GroupRecord } from './group-record';
 
 /**
- * The reason for a missed phase that the user has typed but not saved. The form shows it again when the user reopens
- * the phase's record.
+ * The reasons for missed phases that the user has typed but not saved, by record. The form shows a reason again when the
+ * user reopens the record.
  */
-let unsaved = { id: '', reason: '' };
+const unsaved = new Map<string, string>();
 
 /** Whether a missed phase has a reason that is not saved yet. */
-export const isReasonUnsaved = () => unsaved.reason.trim() !== '';
+export const isReasonUnsaved = () => [...unsaved.values()].some((reason) => reason.trim() !== '');
 
 const fieldOf = (id: string) => `giustifica-sa-${id}`;
 
@@ -36,10 +36,9 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
       rows="3"
       aria-label=${spoken('Motivazione', 'Reason')}
       placeholder=${spoken('Scrivi la motivazione (es. Chiusura anticipata)...', 'Write the reason (e.g. closed early)...')}
-      .value=${unsaved.id === docId ? unsaved.reason : ''}
-      @input=${({ target }: Event) => {
-        unsaved = { id: docId, reason: (target as HTMLTextAreaElement).value };
-      }}
+      .value=${unsaved.get(docId) ?? ''}
+      @focus=${() => element('btn-giustifica-sa')!.scrollIntoView({ block: 'nearest' })}
+      @input=${({ target }: Event) => unsaved.set(docId, (target as HTMLTextAreaElement).value)}
     ></textarea>
     <button
       id="btn-giustifica-sa"
@@ -72,12 +71,15 @@ export async function salvaGiustificazioneSA(id: string, phase: string, date: st
     write: () => justifyInRegister(record, reason, operatorName()),
     failed(error) {
       closeRecord();
-      if (error instanceof AlreadyJustified) reload();
+      if (error instanceof AlreadyJustified) {
+        unsaved.delete(id);
+        reload();
+      }
       return showFailure(spoken('Errore: ', 'Error: '), error, spoken('Errore', 'Error'), '❌');
     },
   });
   if (!isSaved) return;
-  unsaved = { id: '', reason: '' };
+  unsaved.delete(id);
   closeRecord();
   showCustomAlert(
     spoken(
