@@ -24,11 +24,15 @@ test('an urgent message reaches a colleague, who confirms it and answers offline
   workIn,
 }) => {
   test.slow();
+  await backstage.hire(STAFF.manutentore, { role: 'manutentore' });
   const boss = await workIn([], {}, { role: 'admin' });
   const anna = await workIn([], {}, { device: devices['Pixel 7'] });
 
   await openChannel(boss, 'Staff Sala');
   await expect(boss.getByText('Inizia tu la conversazione.')).toBeVisible();
+  // The repairer does not see the store's channels, so nobody can tag them there.
+  await expect(boss.locator('#chat-tag')).toContainText('(utente)');
+  await expect(boss.locator('#chat-tag')).not.toContainText('(manutentore)');
   await boss.locator('#chat-tag').selectOption(STAFF.utente);
   await boss.locator('#chat-urgent').click();
   await say(boss, 'Il frigo <b>2</b> è aperto!');

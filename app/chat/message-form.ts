@@ -4,10 +4,12 @@ import { auth } from '../ground/cloud';
 import { isInMemory } from '../ground/full-device';
 import { latestOnly } from '../ground/latest';
 import { element, field, isDisplayed, refill } from '../ground/page';
+import { may } from '../ground/rights';
 import { state } from '../ground/state';
 import { failIfFullAndOffline, isSaved } from '../ground/writing';
 import { isOutcomeUnknown, reasonOf, showCustomAlert, showFailure } from '../shell/dialogs';
 import { text } from '../shell/dictionary';
+import { assignedStores, mayEnter, type RoleRecord } from '../shell/role-record';
 import { readColleagues } from './colleagues';
 import { chat, isOpenConversation } from './conversation-state';
 import { type ChatMessage, postMessage, TO_ALL } from './message-record';
@@ -36,13 +38,18 @@ export const toggleUrgent = () => setUrgent(!isUrgent());
 
 const nextFilling = latestOnly();
 
-/** Lists the colleagues who can be tagged in a message. */
+/** Lists the colleagues who can be tagged in a message. Who cannot open this channel would never see the message. */
 export async function populateTagDropdown() {
+  const place = chat.currentChatLocale ?? '';
+  const canOpen = (colleague: RoleRecord) =>
+    place === 'GLOBAL'
+      ? colleague.chat_globale !== false
+      : !may('workWithoutStore', colleague.role ?? 'utente') && mayEnter(assignedStores(colleague), place);
   const isLatest = nextFilling();
   const everybody = [TO_ALL, `📣 ${text('js_chat_tag_tutti')}`] as const;
   refill('chat-tag', [everybody], TO_ALL);
   try {
-    const colleagues = await readColleagues('@');
+    const colleagues = await readColleagues('@', canOpen);
     if (isLatest()) refill('chat-tag', [everybody, ...colleagues]);
   } catch (error) {
     console.warn('Impossibile caricare utenti per il tag.', (error as Error).message);
