@@ -81,7 +81,11 @@ test('a takeaway goes from the phone call through the kitchen to the archive', a
     await counter.setViewportSize(screen);
     await form.locator('[name="cliente_nome"]').fill('Ada <b>Byron</b>');
     await form.locator('[name="data_ritiro"]').fill(later);
-    await form.locator('[name="orario_ritiro"]').fill('20:30');
+    // With half a time, the order would go to the kitchen at once.
+    await time.press('8');
+    await press(counter, 'Procedi al Menu');
+    await expect(time).toBeFocused();
+    await time.fill('20:30');
     await press(counter, 'Procedi al Menu');
     await expect(dialogText(counter)).toContainText("Inserisci l'indirizzo");
     await pressDialogButton(counter);

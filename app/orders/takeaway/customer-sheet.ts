@@ -182,6 +182,8 @@ export function apriModificaDatiAsporto(id: string) {
  * possible.
  */
 export function avviaComandaAsporto() {
+  // A half-typed time is empty for the page, and the order would be for now.
+  if (!form().reportValidity()) return;
   // The form may have been open since yesterday: update the day.
   if (!entered().orario_ritiro) deriveDay();
   const typed = entered();
@@ -210,7 +212,7 @@ export function avviaComandaAsporto() {
 export async function salvaAggiornamentoDatiAsporto() {
   const store = openStore();
   const id = editing.ID_ASPORTO_IN_MODIFICA;
-  if (!store || !id) return;
+  if (!store || !id || !form().reportValidity()) return;
   const typed = entered();
   if (!typed.cliente_nome || !typed.orario_ritiro)
     return showCustomAlert(
