@@ -169,11 +169,17 @@ export const atStation = (line: OrderLine, menu: Category[]): OrderLine => ({
 
 const stationCache = new WeakMap<Category[], Map<string, string>>();
 
-/** Station by dish, from its first category. Cached: the kitchen displays ask for every line of every order. */
+/**
+ * Station by dish, from its first category. Formulas come last: a dish that is ordered by itself belongs to its other
+ * category. Cached: the kitchen displays ask for every line of every order.
+ */
 function stationsOf(menu: Category[]): Map<string, string> {
   const stations = stationCache.get(menu) ?? new Map<string, string>();
   if (stationCache.has(menu)) return stations;
-  for (const { partita, prodotti } of menu)
+  // A formula that is switched off, or moved to another station, still has its price per person.
+  const wasFormula = ({ is_ayce, prezzo_formula }: Category) => is_ayce === true || Boolean(prezzo_formula);
+  const formulasLast = [...menu.filter((one) => !wasFormula(one)), ...menu.filter(wasFormula)];
+  for (const { partita, prodotti } of formulasLast)
     for (const { id_catalogo, tipo_ayce } of prodotti)
       if (!stations.has(id_catalogo))
         stations.set(id_catalogo, isSpecial(partita) && tipo_ayce === 'bibita' ? 'bar' : partita);

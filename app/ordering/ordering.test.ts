@@ -131,7 +131,7 @@ const MENU = menuFrom([
     nome: 'Sushi',
     partita: 'speciale_1',
     is_ayce: true,
-    prodotti: [{ id_catalogo: 'cola', tipo_ayce: 'bibita' }],
+    prodotti: [{ id_catalogo: 'cola', tipo_ayce: 'bibita' }, { id_catalogo: 'pane' }],
   },
   null,
 ]);
@@ -150,6 +150,7 @@ test('a dish goes to its station, or to the kitchen if unknown; included drinks 
     ['pane', { partita: 'nessuna' }, 'nessuna'],
   ];
   for (const [id, of, station] of cases) expect(stationOf(MENU, id, of), id).toBe(station);
+  expect(stationOf([...MENU].reverse(), 'pane'), 'a formula that stands first').toBe('cucina');
 });
 
 test('selling a dish lowers its stock in all its categories, and fails if too little is left', () => {
