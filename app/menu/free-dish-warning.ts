@@ -22,8 +22,8 @@ const warn = (message: Message) => void showCustomAlert(message, spoken('Senza P
 
 const withoutPrice = ({ nome }: Category) =>
   spoken(
-    html`La formula <b>${nome}</b> non ha un prezzo a persona: chi la prende non paga nulla.`,
-    html`The set menu <b>${nome}</b> has no price per person: whoever takes it pays nothing.`,
+    html`La formula <b>${nome}</b> non ha un prezzo a persona: chi la prende non paga nulla. Scegli la categoria e scrivi il prezzo sopra i suoi piatti.`,
+    html`The set menu <b>${nome}</b> has no price per person: whoever takes it pays nothing. Choose the category, and enter the price above its dishes.`,
   );
 
 const withoutStation = ({ nome }: Category) =>

@@ -10,6 +10,8 @@ export function existingData(): { folder: string; databaseFile: string } {
   const databaseFile = join(folder, DATABASE_FILE);
   refuseLostDatabase(folder);
   if (!hasTables(databaseFile))
-    throw new CannotStart(`There is no data in ${folder}. DATA_DIR names the folder.`);
+    throw new CannotStart(
+      `There is no data in ${folder}, or this user may not read it. DATA_DIR names the folder.`,
+    );
   return { folder, databaseFile };
 }

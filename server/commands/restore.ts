@@ -25,7 +25,8 @@ const REPLACED = 'replaced-';
 
 const source = resolve(process.argv[3] ?? '');
 if (!process.argv[3]) throw new CannotStart('From where? npm run restore -- /path/to/the/backup');
-if (!existsSync(join(source, DATABASE_FILE))) throw new CannotStart(`There is no backup in ${source}.`);
+if (!existsSync(join(source, DATABASE_FILE)))
+  throw new CannotStart(`There is no backup in ${source}, or this user may not read it.`);
 
 const { dataFolder } = readSettings(process.env);
 reserveFolder(dataFolder);
@@ -84,7 +85,7 @@ await syncFolder(dataFolder);
 console.log(`The backup of ${source} is in place. Start the server again.`);
 if (isReplaced) {
   console.log(
-    `The database of before is kept until you delete its folder. To bring it back: npm run restore -- ${join(dataFolder, aside)}`,
+    `The database of before is kept until you delete its folder. To bring it back: npm run restore -- "${join(dataFolder, aside)}"`,
   );
 }
 
