@@ -196,11 +196,11 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await expect(dialogText(page)).toHaveText('Inserisci una motivazione valida.');
   await pressDialogButton(page);
   await rows.click();
-  // On a notebook, the button to sign with comes into sight with the click into the field.
+  // On a notebook, the button to sign with comes into sight with the first letter, but not under a double click.
   await page.setViewportSize({ width: 1366, height: 650 });
-  await dialogText(page).getByRole('textbox').click();
-  await expect(justify).toBeInViewport({ ratio: 0.9 });
+  await dialogText(page).getByRole('textbox').dblclick();
   await page.keyboard.type('Chiusura anticipata');
+  await expect(justify).toBeInViewport({ ratio: 0.9 });
   await page.context().setOffline(true);
   await justify.click();
   await expect(dialogText(page)).toContainText('Errore');

@@ -37,8 +37,11 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
       aria-label=${spoken('Motivazione', 'Reason')}
       placeholder=${spoken('Scrivi la motivazione (es. Chiusura anticipata)...', 'Write the reason (e.g. closed early)...')}
       .value=${unsaved.get(docId) ?? ''}
-      @focus=${() => element('btn-giustifica-sa')!.scrollIntoView({ block: 'nearest' })}
-      @input=${({ target }: Event) => unsaved.set(docId, (target as HTMLTextAreaElement).value)}
+      @input=${({ target }: Event) => {
+        unsaved.set(docId, (target as HTMLTextAreaElement).value);
+        // Not when the field gets the focus: the second click of a double click would press the button.
+        element('btn-giustifica-sa')!.scrollIntoView({ block: 'nearest' });
+      }}
     ></textarea>
     <button
       id="btn-giustifica-sa"
