@@ -195,12 +195,15 @@ test('the head office finds records of every kind, and justifies a missed phase'
   await justify.click();
   await expect(dialogText(page)).toHaveText('Inserisci una motivazione valida.');
   await pressDialogButton(page);
-  await rows.click();
-  // On a notebook, the button to sign with comes into sight with the first letter, but not under a double click.
+  // On a notebook, the button to sign with is in sight from the start, and no click into the field presses it.
   await page.setViewportSize({ width: 1366, height: 650 });
-  await dialogText(page).getByRole('textbox').dblclick();
-  await page.keyboard.type('Chiusura anticipata');
+  await rows.click();
   await expect(justify).toBeInViewport({ ratio: 0.9 });
+  await dialogText(page).getByRole('textbox').dblclick();
+  await page.keyboard.type('Chiusura ');
+  await dialogText(page).getByRole('textbox').dblclick();
+  await page.keyboard.press('End');
+  await page.keyboard.type('anticipata');
   await page.context().setOffline(true);
   await justify.click();
   await expect(dialogText(page)).toContainText('Errore');

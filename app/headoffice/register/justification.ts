@@ -1,7 +1,7 @@
 import { html } from 'lit-html';
 import { auth } from '../../ground/cloud';
 import { operations } from '../../ground/operations';
-import { element, field, isDisplayed } from '../../ground/page';
+import { field, isDisplayed } from '../../ground/page';
 import { operatorName } from '../../register/register-record';
 import { _resetSysModal, showCustomAlert, showFailure } from '../../shell/dialogs';
 import { spoken } from '../../shell/dictionary';
@@ -37,11 +37,7 @@ export const justificationForm = ({ docId, fase = '', data_str, timestamp, local
       aria-label=${spoken('Motivazione', 'Reason')}
       placeholder=${spoken('Scrivi la motivazione (es. Chiusura anticipata)...', 'Write the reason (e.g. closed early)...')}
       .value=${unsaved.get(docId) ?? ''}
-      @input=${({ target }: Event) => {
-        unsaved.set(docId, (target as HTMLTextAreaElement).value);
-        // Not when the field gets the focus: the second click of a double click would press the button.
-        element('btn-giustifica-sa')!.scrollIntoView({ block: 'nearest' });
-      }}
+      @input=${({ target }: Event) => unsaved.set(docId, (target as HTMLTextAreaElement).value)}
     ></textarea>
     <button
       id="btn-giustifica-sa"

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit-html';
+import { element } from '../../ground/page';
 import { openStore } from '../../ground/state';
 import type { EquipmentType } from '../../readings/equipment-record';
 import { doneAt, operatorName } from '../../register/register-record';
@@ -33,4 +34,7 @@ export function openRecord(record: GroupRecord, machine?: EquipmentType) {
   `;
   // Without its own button label, the message could become a toast, which closes by itself.
   showCustomAlert(content, title, icon, text('js_chiudi'));
+  // On a low screen, the button that signs the reason for a missed phase would be out of sight. Do this only now: a
+  // button that moves later could get under the pointer, and the next click would sign.
+  element('btn-giustifica-sa')?.scrollIntoView({ block: 'nearest' });
 }
