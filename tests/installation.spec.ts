@@ -108,7 +108,7 @@ function install() {
   const work = `import { takeTurn } from './setup/one-at-a-time.mjs';
     await takeTurn(process.argv[1]);
     console.log('begun');
-    setInterval(() => {}, 1000);`;
+    setTimeout(process.exit, 60_000);`;
   const command = spawn(process.execPath, ['--input-type=module', '--eval', work, join(folder, 'sign')]);
   let printed = '';
   command.stdout.on('data', (text) => {
